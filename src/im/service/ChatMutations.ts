@@ -2,13 +2,7 @@ import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import type { MutationQueue } from '@/app/sync/MutationQueue';
 import { serverNow } from '@/device/serverClock';
-import type { ImClient } from '@/im/client/ImClient';
-import {
-  type ChannelKey,
-  ChannelType,
-  type ConversationRecord,
-  type MessageRecord,
-} from '@/im/client/store/records';
+import type { ChannelKey, ConversationRecord, MessageRecord } from '@/im/client/store/records';
 
 /**
  * When a chat is marked as read, the server notifies all of the user's devices, including this one. The
@@ -17,8 +11,8 @@ import {
 const MAX_ECHO_DELAY_MS = 10_000;
 
 /**
- * Applies what the user does to chats and messages (pin, mute, read, delete, recall) to the phone's database,
- * and prevents outdated server replies from undoing it.
+ * Changes that the user makes to chats and messages: reading, recalling and deleting. Prevents outdated
+ * server replies from undoing these changes.
  */
 export class ChatMutations {
   /** When the server confirmed that a chat was read on this device, by `channelId`. */
@@ -26,33 +20,8 @@ export class ChatMutations {
   /** When the user last marked all chats as read: as a logical timestamp, and in ms since 1970. */
   private allRead = { timestamp: 0, timeMs: 0 };
 
-  constructor(
-    private readonly mutationQueue: MutationQueue,
-    { channels, messages }: Pick<ImClient, 'channels' | 'messages'>,
-    reportError: (error: unknown) => void,
-  ) {
-    mutationQueue.subscribe('recall', (messageId, change) => {
-      messages.saveMessageExtras([{ messageId, ...change }]).catch(reportError);
-    });
-    mutationQueue.subscribe('messageDeletion', (_, { clientMsgNo, isDeleted }) => {
-      const change = isDeleted
-        ? messages.deleteWithClientMsgNo(clientMsgNo)
-        : messages.restoreWithClientMsgNo(clientMsgNo);
-      change.catch(reportError);
-    });
-    // While the user blocks someone, the server refuses the user's messages to them. After the block has
-    // ended, the user can send these messages again.
-    mutationQueue.subscribe('block', (_, { isBlocking, imUid }) => {
-      if (isBlocking || !imUid) return;
-      messages.reopenRefused({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
-    });
+  constructor(private readonly mutationQueue: MutationQueue) {
     mutationQueue.onSettled('read', (channelId) => this.readConfirmedAt.set(channelId, performance.now()));
-    for (const name of ['top', 'mute'] as const) {
-      mutationQueue.subscribe(name, (channelId, isOn) => {
-        const change = { channelId, channelType: ChannelType.person, [name]: isOn };
-        channels.saveChannel(change).catch(reportError);
-      });
-    }
   }
 
   /** Removes the message for all users. If the server refuses, the message reappears. */
@@ -79,10 +48,23 @@ export class ChatMutations {
       await this.mutationQueue.mutate('read', channelId, { to: { channelType, newestSeq, reader } });
   }
 
-  /** Marks the given chats as read, and also chats that a running sync adds. */
+  /** Marks the given chats as read. `extendMarkAllRead` does the same for chats that a running sync adds. */
   markAllRead(chats: readonly ConversationRecord[], reader: string): void {
     this.allRead = { timestamp: nextTimestamp(), timeMs: serverNow() };
     for (const chat of chats) void this.markRead(chat, chat.lastMsgSeq, reader);
+  }
+
+  /**
+   * Marks the chats of a sync reply as read if the user has marked all chats as read since the request. Chats
+   * with newer messages stay unread.
+   */
+  extendMarkAllRead(infos: readonly ConversationInfo[], requestedAt: number, reader: string): void {
+    const { timestamp, timeMs } = this.allRead;
+    if (requestedAt > timestamp) return;
+    for (const info of infos) {
+      const isCovered = Number(info.timestamp) * 1000 <= timeMs;
+      if (info.unread > 0 && isCovered) void this.markRead(info, info.lastMsgSeq, reader);
+    }
   }
 
   /**
@@ -109,21 +91,14 @@ export class ChatMutations {
   }
 
   /** Returns a chat from a sync reply, with the changes that the user has made since the request. */
-  reconcileSync(info: ConversationInfo, requestedAt: number, reader: string): ConversationInfo {
-    const { channelId, unread, lastMsgSeq, offsetMsgSeq, messages, timestamp } = info;
-    const wasReadMeanwhile =
-      requestedAt < this.allRead.timestamp && Number(timestamp) * 1000 <= this.allRead.timeMs;
-    if (unread > 0 && wasReadMeanwhile) void this.markRead(info, lastMsgSeq, reader);
-    const isRead = this.seqReadSince(requestedAt, channelId) >= lastMsgSeq;
-    const clearedTo = Math.max(
-      Number(offsetMsgSeq),
-      this.mutationQueue.reconcile('clearing', channelId, undefined, requestedAt) ?? 0,
-      this.mutationQueue.reconcile('deletion', channelId, undefined, requestedAt) ?? 0,
-    );
+  reconcileSync(info: ConversationInfo, requestedAt: number): ConversationInfo {
+    const { channelId, unread, lastMsgSeq, offsetMsgSeq, messages } = info;
+    const clearedTo = Math.max(Number(offsetMsgSeq), this.seqClearedSince(requestedAt, channelId));
+    const readTo = Math.max(clearedTo, this.seqReadSince(requestedAt, channelId));
     return {
       ...info,
       ...this.reconcile(channelId, info, requestedAt),
-      unread: isRead ? 0 : Math.min(unread, lastMsgSeq - clearedTo),
+      unread: readTo >= lastMsgSeq ? 0 : Math.min(unread, lastMsgSeq - clearedTo),
       offsetMsgSeq: BigInt(clearedTo),
       messages: messages.filter(({ messageSeq }) => messageSeq > clearedTo),
     };
@@ -135,5 +110,13 @@ export class ChatMutations {
    */
   private seqReadSince(timestamp: number, channelId: string): number {
     return this.mutationQueue.reconcile('read', channelId, undefined, timestamp)?.newestSeq ?? 0;
+  }
+
+  /** Like `seqReadSince`, but for messages that the user has cleared, or deleted together with the chat. */
+  private seqClearedSince(timestamp: number, channelId: string): number {
+    return Math.max(
+      this.mutationQueue.reconcile('clearing', channelId, undefined, timestamp) ?? 0,
+      this.mutationQueue.reconcile('deletion', channelId, undefined, timestamp) ?? 0,
+    );
   }
 }

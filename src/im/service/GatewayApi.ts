@@ -42,8 +42,10 @@ export class GatewayApi implements ImApi {
       blockListOf(this.services).untilLoaded(),
     ]);
     this.wasSyncAnswered = reply !== undefined;
-    const { imUid } = this.services.currentUser.profile;
-    return reply?.map((info) => this.im.mutations.reconcileSync(info, requestedAt, imUid));
+    if (!reply) return undefined;
+    const { mutations } = this.im;
+    mutations.extendMarkAllRead(reply, requestedAt, this.services.currentUser.profile.imUid);
+    return reply.map((info) => mutations.reconcileSync(info, requestedAt));
   }
 
   async syncChannelMessages({ channelId, start, end, limit, direction }: MessageRange) {

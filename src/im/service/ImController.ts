@@ -12,6 +12,7 @@ import type { ChannelKey, ConversationItem } from '@/im/client/store/records';
 import type { OpenStore } from '@/im/client/store/StorePort';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
+import { applyMutationsToDatabase } from './applyMutationsToDatabase';
 import { ChatMutations } from './ChatMutations';
 import { GatewayApi } from './GatewayApi';
 import { ImLogin } from './ImLogin';
@@ -58,9 +59,11 @@ export class ImController implements ImSession {
       signal,
     });
   });
-  private readonly chatMutationsOf = sessionScoped(
-    (services) => new ChatMutations(mutationQueueOf(services), this, services.reportError),
-  );
+  private readonly chatMutationsOf = sessionScoped((services) => {
+    const mutationQueue = mutationQueueOf(services);
+    applyMutationsToDatabase(mutationQueue, this, services.reportError);
+    return new ChatMutations(mutationQueue);
+  });
   private readonly unread: UnreadTotal;
   private readonly login: ImLogin;
 
@@ -260,8 +263,8 @@ export class ImController implements ImSession {
   }
 
   private onStoreOpened(): void {
-    // Create `ChatMutations` now, because it applies the user's pending changes to the database. After a
-    // restart, some of them may not be stored there yet.
+    // Apply the user's pending changes to the database now. After a restart, some of them may not be stored
+    // there yet.
     this.chatMutationsOf(this.services);
     void this.unread.refresh();
   }

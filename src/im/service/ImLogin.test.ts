@@ -2,6 +2,8 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { createDeferred } from '@/app/createDeferred';
+import { navigator } from '@/app/navigation/Navigator';
 import { ImOptions } from '@/im/client/ImOptions';
 import { startTestApp } from '@/start/startTestApp';
 import { ImLogin } from './ImLogin';
@@ -31,4 +33,25 @@ it('the chat login is retried if the user’s profile or the message database ca
   expect(await login.run()).toBe(false);
   await vi.advanceTimersByTimeAsync(120_000);
   expect(connect).toHaveBeenCalledTimes(1);
+});
+
+it('a logout while the user takes the account back from another device doesn’t block the next login', async () => {
+  navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
+  const response = createDeferred<{ tcpAddr: string; token: string }>();
+  const getConnInfoNew = vi.fn(() => response.promise);
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) => router.service(ImUser, { getConnInfoNew }),
+  });
+  const connection = { isSessionReady: () => false, connect: vi.fn() };
+  const hooks = { openStore: async () => true, onFailed() {} };
+  const login = new ImLogin(services, { options: new ImOptions(), connection }, hooks);
+  const reclaiming = login.reclaimSession();
+  await vi.waitFor(() => expect(getConnInfoNew).toHaveBeenCalled());
+  await services.currentUser.logout({ isAccountDeleted: true });
+  await login.end();
+  response.resolve({ tcpAddr: 'im.quon:7', token: 'im-7' });
+  await reclaiming;
+  expect(login.state).toBe('idle');
 });

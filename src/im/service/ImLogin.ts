@@ -75,8 +75,11 @@ export class ImLogin {
    */
   async reclaimSession(): Promise<boolean> {
     const { currentUser, device, reportError } = this.services;
+    const { signal } = currentUser.session;
     this.setState('starting');
-    if (!(await this.run())) {
+    const isReclaimed = await this.run();
+    if (signal.aborted) return false;
+    if (!isReclaimed) {
       this.setState('otherDevice');
       return false;
     }

@@ -49,6 +49,12 @@ describe('a snap (a photo that can be viewed only once)', () => {
     expect(await readSnap()).toEqual(snap);
   });
 
+  it('is shown even if the phone can’t store that the snap was opened', async () => {
+    const snap = await readSnap();
+    vi.spyOn(app.im.messages, 'saveMessageExtras').mockRejectedValueOnce(new Error('Disk full'));
+    expect(await app.im.snaps.open(snap)).toBe(true);
+  });
+
   it('stays marked as opened when the server sends outdated data', async () => {
     const { channelId, channelType, messageId } = await readSnap();
     await app.im.snaps.open(await readSnap());

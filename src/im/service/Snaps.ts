@@ -22,7 +22,10 @@ export class Snaps {
    */
   async open({ channelId, channelType, messageId }: MessageRecord): Promise<boolean> {
     if (!(await ImMessage.flame(channelId, messageId))) return false;
-    await this.im.messages.saveMessageExtras([{ channelId, channelType, messageId, revoker: OPENED_SNAP }]);
+    // The server allows only one view. So show the photo even if the phone can't store that it was opened.
+    await this.im.messages
+      .saveMessageExtras([{ channelId, channelType, messageId, revoker: OPENED_SNAP }])
+      .catch(this.services.reportError);
     return true;
   }
 

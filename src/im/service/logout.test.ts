@@ -68,6 +68,7 @@ describe('after a logout', () => {
     await app.services.currentUser.logout({ isAccountDeleted: true });
     expect(await start).toBe(false);
     expect(await app.im.ensureStarted()).toBe(false);
+    expect(app.im.connection.isSessionReady()).toBe(false);
   });
 
   it('the next user of the phone sees only their own messages', async () => {

@@ -183,6 +183,19 @@ describe('ConversationList', () => {
     expect(list.keys).toEqual([]);
   });
 
+  it('reports an error instead of appearing empty if the database can’t be read', async () => {
+    world.say(ben, ann, 'hello');
+    const { im, services } = await world.startApp(ann);
+    await eventually(() => expect(im.firstSync).toBe('done'));
+    vi.spyOn(im.conversations, 'getAll').mockRejectedValueOnce(new Error('The disk is damaged'));
+    const list = conversationsOf(services);
+    await list.load();
+    expect(list.state).toBe('failed');
+    await list.load();
+    expect(list.state).toBe('loaded');
+    await listShows(list, { channelId: ben.uid, text: 'hello', unread: 1 });
+  });
+
   it('reports a failed first sync, and recovers when the user tries again', async () => {
     world.say(ben, ann, 'hello');
     const sync = vi.spyOn(ImConversation, 'sync').mockResolvedValue(undefined);

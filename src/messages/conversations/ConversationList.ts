@@ -20,7 +20,7 @@ export const conversationsOf = sessionScoped(
   (services, signal) => new ConversationList(imOf(services), services, signal),
 );
 
-type PrivateObservables = 'hasReadDatabase' | 'keysOfDeletedAccounts';
+type PrivateObservables = 'databaseState' | 'keysOfDeletedAccounts';
 
 /**
  * The conversations of the signed-in account. A row re-renders only when its own conversation changes, and
@@ -31,7 +31,7 @@ export class ConversationList {
   hasHiddenDeletedAccounts = false;
   private readonly items = observable.map<string, ConversationItem>(undefined, { deep: false });
   private readonly names: ConversationNames;
-  private hasReadDatabase = false;
+  private databaseState: 'loading' | 'loaded' | 'failed' = 'loading';
   private readonly reading = new SingleFlight(() => this.readDatabase());
   private readonly changes = new ChangeQueue();
   private readonly disposers: (() => void)[];
@@ -44,7 +44,7 @@ export class ConversationList {
     this.names = new ConversationNames(im, signal);
     makeObservable<this, PrivateObservables>(this, {
       hasHiddenDeletedAccounts: observable,
-      hasReadDatabase: observable,
+      databaseState: observable,
       keys: computedStruct,
       keysOfDeletedAccounts: computedStruct,
     });
@@ -76,13 +76,13 @@ export class ConversationList {
   }
 
   /**
-   * Until the state is `loaded`, the list can be empty even though there are conversations. After a failure,
-   * the conversations are loaded as soon as the server can be reached.
+   * Until the state is `loaded`, the list can be empty even though there are conversations. After a failed
+   * sync, the conversations are loaded as soon as the server can be reached.
    */
   get state(): 'loading' | 'loaded' | 'failed' {
     const { firstSync } = this.im;
     if (firstSync === 'failed') return 'failed';
-    return firstSync === 'done' && this.hasReadDatabase ? 'loaded' : 'loading';
+    return firstSync === 'done' ? this.databaseState : 'loading';
   }
 
   /** Called when the user has been told that conversations with deleted accounts were hidden. */
@@ -102,7 +102,7 @@ export class ConversationList {
   }
 
   async load(): Promise<void> {
-    if (!this.hasReadDatabase) await this.reload();
+    if (this.databaseState !== 'loaded') await this.reload();
   }
 
   reload(): Promise<void> {
@@ -165,7 +165,7 @@ export class ConversationList {
     runInAction(() => {
       this.merge(items ?? []);
       this.changes.resume();
-      this.hasReadDatabase = true;
+      this.databaseState = items ? 'loaded' : 'failed';
     });
   }
 

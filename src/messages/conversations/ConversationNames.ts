@@ -40,14 +40,13 @@ export class ConversationNames {
     const { im, signal, groupsBeingFetched } = this;
     if (groupsBeingFetched.has(channelId)) return;
     groupsBeingFetched.add(channelId);
-    const info = await im.retryUntilAnswered(
-      () => ImChannel.getInfo(channelId, { unanswered: 'throw' }),
-      signal,
-    );
-    if (info && !signal.aborted) {
-      const { name: channelName, logo: avatar } = info;
-      await im.channels.saveChannel({ channelId, channelType, channelName, avatar });
+    try {
+      const fetchInfo = () => ImChannel.getInfo(channelId, { unanswered: 'throw' });
+      const info = await im.retryUntilAnswered(fetchInfo, signal);
+      if (!info || signal.aborted) return;
+      await im.channels.saveChannel({ channelId, channelType, channelName: info.name, avatar: info.logo });
+    } finally {
+      groupsBeingFetched.delete(channelId);
     }
-    groupsBeingFetched.delete(channelId);
   }
 }

@@ -24,16 +24,16 @@ interface PreviewLineProps {
  */
 export const PreviewLine = observer(function PreviewLine({ conversation, user }: PreviewLineProps) {
   const services = useServices();
-  const { imUid } = services.currentUser.profile;
-  const { lastMessage } = conversation;
   const draft = draftOf(conversation);
-  const isOwn = lastMessage?.fromUid === imUid;
-  const isSeen = !draft && isOwn && lastMessage.extra.readed && user?.isMember === false;
+  const message = draft ? undefined : conversation.lastMessage;
+  const isOwn = message?.fromUid === services.currentUser.profile.imUid;
+  // Members can hide read receipts, and the list doesn't know who does. So show receipts only of non-members.
+  const isSeen = isOwn && message.extra.readed && user?.isMember === false;
   const distance = user?.hiddenLocation ? '' : user?.distance;
-  const preview = previewOf(services, conversation);
+  const preview = message ? previewOf(services, message, isOwn) : draft;
   return (
     <span className={styles.line}>
-      {isOwn && !draft && <UnsentMark status={lastMessage.status} />}
+      {isOwn && <UnsentMark status={message.status} />}
       {preview && (
         <>
           {distance && `${distance} · `}
@@ -46,18 +46,14 @@ export const PreviewLine = observer(function PreviewLine({ conversation, user }:
   );
 });
 
-function draftOf({ channel }: ConversationItem): string {
+function draftOf({ channel }: ConversationItem): Preview | undefined {
   const text = channel.extra?.draftText;
-  return typeof text === 'string' ? text : '';
+  return typeof text === 'string' && text !== '' ? { label: `[${t('draft')}]`, text } : undefined;
 }
 
-function previewOf(services: Services, conversation: ConversationItem): Preview | undefined {
-  const draft = draftOf(conversation);
-  if (draft !== '') return { label: `[${t('draft')}]`, text: draft };
-  const { lastMessage } = conversation;
-  if (!lastMessage) return undefined;
-  if (isFromBlocked(services, lastMessage)) return { label: '', text: t('messageYouBlockedHim') };
-  return listPreview(lastMessage, lastMessage.fromUid === services.currentUser.profile.imUid);
+function previewOf(services: Services, message: MessageRecord, isOwn: boolean): Preview {
+  if (isFromBlocked(services, message)) return { label: '', text: t('messageYouBlockedHim') };
+  return listPreview(message, isOwn);
 }
 
 function UnsentMark({ status }: Pick<MessageRecord, 'status'>) {
