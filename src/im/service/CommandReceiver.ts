@@ -4,7 +4,7 @@ import { type CmdMessage, CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { ConnectionStatus } from '@/im/client/connection/ConnectionStatus';
-import type { CmdRecord } from '@/im/client/messages/commands';
+import type { CmdRecord } from '@/im/client/messages/readCommand';
 import { type JsonMap, readStringFromJson } from '@/im/contents/json';
 import { purchasesOf } from '@/paid/Purchases';
 import { type CommandContext, commands } from './commands';

@@ -82,8 +82,6 @@ export class ImController implements ImSession {
     this.store = new LocalStore(services, this.client, this.login, this.openChats, () =>
       this.onStoreOpened(),
     );
-    startRecalledMediaEviction(services, this.events);
-    startSupportBotRelay(services, this.events);
     this.visits = new UnseenVisits(services.store, services.currentUser);
     this.unread = new UnreadTotal(this.events, () =>
       this.conversations.getAllUnreadCount(this.openChats.watched),
@@ -95,8 +93,15 @@ export class ImController implements ImSession {
       syncCount: observable,
       firstSync: observable,
     });
-    this.events.sentAfterDelete.add('recall', (message) => this.mutations.recall(message));
+    this.subscribe();
+  }
+
+  private subscribe(): void {
+    const { services, events } = this;
     this.connection.statusChanged.add('home', (status, reason) => this.onConnectionStatus(status, reason));
+    events.sentAfterDelete.add('recall', (message) => this.mutations.recall(message));
+    startRecalledMediaEviction(services, events);
+    startSupportBotRelay(services, events);
     autorun(() => services.notifications.setBadge(this.totalUnread).catch(services.reportError));
   }
 

@@ -7,7 +7,15 @@ import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { blockListOf } from '@/people/BlockList';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
-import { AppWorld, chatWith, eventually, type Person, PhoneStorage, type TestApp } from './testWorld';
+import {
+  AppWorld,
+  chatWith,
+  eventually,
+  type Person,
+  PhoneStorage,
+  type TestApp,
+  waitForUnwantedEffects,
+} from './testWorld';
 
 let world: AppWorld;
 let ann: Person;
@@ -43,7 +51,7 @@ const returnToForeground = () => Object.assign(app.services.device.lifecycle, { 
 /** Waits until all messages were counted, and had time to be announced. */
 async function untilSettled(unread: number) {
   await eventually(() => expect(app.im.totalUnread).toBe(unread));
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await waitForUnwantedEffects();
 }
 
 const recall = (from: Person, { message }: ReturnType<AppWorld['say']>) =>
@@ -111,7 +119,7 @@ it('group messages from blocked users cause no banner', async () => {
   const write = ({ uid }: Person, content: string) =>
     world.backend.messenger.sendAs(uid, 'group-1', { type: 11, text: { content } });
   write(ben, 'live');
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await waitForUnwantedEffects();
   expect(banner()).toBeUndefined();
   await app.im.connection.disconnect();
   write(carl, 'from Carl');

@@ -5,14 +5,22 @@ import { ImConversation } from '@/api/client/im';
 import { User } from '@/api/client/user';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
-import { navigator } from '@/app/navigation/Navigator';
 import { ChannelType, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
 import { purchasesOf } from '@/paid/Purchases';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import { follow } from '../../../backend/people/follow';
-import { AppWorld, chatWith, eventually, type Person, PhoneStorage, type TestApp } from './testWorld';
+import {
+  AppWorld,
+  chatWith,
+  eventually,
+  type Person,
+  PhoneStorage,
+  resetNavigator,
+  type TestApp,
+  waitForUnwantedEffects,
+} from './testWorld';
 
 let world: AppWorld;
 let ann: Person;
@@ -21,7 +29,7 @@ let ben: Person;
 vi.setConfig({ testTimeout: 30_000 });
 
 beforeEach(async () => {
-  navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
+  resetNavigator();
   world = await AppWorld.start();
   ann = world.person('安');
   ben = world.person('本');
@@ -191,7 +199,7 @@ it('a new message stays unread if it arrives while older messages are being mark
   // The server notifies all of the user's devices that the chat was read, including this one.
   const report = expect.objectContaining({ cmd: 'UnreadClear' });
   await eventually(() => expect(onCommand).toHaveBeenCalledWith(report));
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await waitForUnwantedEffects();
   expect(counts()).toEqual({ unread: 1, notifications: 1 });
 });
 

@@ -4,7 +4,14 @@ import { navigator } from '@/app/navigation/Navigator';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { banners } from '@/ui_kit/feedback/banners';
-import { AppWorld, eventually, type Person, type TestApp } from './testWorld';
+import {
+  AppWorld,
+  chatWith,
+  eventually,
+  type Person,
+  type TestApp,
+  waitForUnwantedEffects,
+} from './testWorld';
 
 let world: AppWorld;
 let ann: Person;
@@ -16,7 +23,6 @@ let releaseReply: () => void;
 
 vi.setConfig({ testTimeout: 30_000 });
 
-const chat = () => ({ channelId: ben.uid, channelType: 1 });
 const untilUnread = () => eventually(() => expect(app.im.totalUnread).toBeGreaterThan(0));
 
 /** Ann logs in on a new phone. The server has sent its reply to the first sync, but it hasn't arrived yet. */
@@ -52,16 +58,16 @@ afterEach(async () => {
 const finishSync = async () => {
   releaseReply();
   await eventually(() => expect(app.im.syncCount).toBe(1));
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await waitForUnwantedEffects();
 };
 
 it.each<[string, () => Promise<unknown>]>([
-  ['deleted', () => conversationsOf(app.services).delete(chat())],
+  ['deleted', () => conversationsOf(app.services).delete(chatWith(ben))],
   [
     'cleared',
     async () => {
       await mutationQueueOf(app.services).mutate('clearing', ben.uid, { to: 31 });
-      await app.im.messages.clearChannelMessages(chat(), 31);
+      await app.im.messages.clearChannelMessages(chatWith(ben), 31);
     },
   ],
 ])('a chat that is %s during the first sync after a login stays empty', async (_, change) => {
@@ -70,7 +76,7 @@ it.each<[string, () => Promise<unknown>]>([
   await untilUnread();
   await change();
   await finishSync();
-  expect((await app.im.messages.syncChannelMessages(chat())).messages).toEqual([]);
+  expect((await app.im.messages.syncChannelMessages(chatWith(ben))).messages).toEqual([]);
 });
 
 it('chats that are marked as read during the first sync after a login stay read', async () => {

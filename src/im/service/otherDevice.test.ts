@@ -13,6 +13,7 @@ import {
   resetNavigator,
   type TestApp,
   untilConnected,
+  waitForUnwantedEffects,
 } from './testWorld';
 
 let world: AppWorld;
@@ -59,6 +60,7 @@ describe('when a login on a second device disconnects the first phone', () => {
     app.im.onAppResumed();
     expect(await app.im.ensureStarted()).toBe(true);
     await app.im.messages.sendMessage(text('hi'), chatWith(ben));
+    await waitForUnwantedEffects();
     expect(app.im.isUsedOnOtherDevice).toBe(true);
     expect(app.im.connection.isSessionReady()).toBe(false);
     expect(other.isClosed).toBe(false);

@@ -1,6 +1,4 @@
 import { ImChannel } from '@/api/client/im';
-import { ImriskText } from '@/api/client/imrisk';
-import { ImageCheckResult } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
 import type { Services } from '@/app/services';
 import { isLocalPath } from '@/device/files';
 import { compressImageToSize } from '@/device/pictures/pictures';
@@ -21,6 +19,7 @@ import {
   VideoContent,
   VoiceContent,
 } from '../contents';
+import { checkImage } from './checkImage';
 
 type UploadServices = Pick<Services, 'device' | 'store' | 'currentUser' | 'reportError'>;
 
@@ -39,8 +38,6 @@ const SNAP_BOUNDS = { width: 1500, height: 1500 };
 const MAX_VIDEO_MB = 5;
 /** The share of the progress bar that shows the compression of a video. The rest shows the upload. */
 const COMPRESSION_SHARE = 0.5;
-/** After this many accepted pictures, the user's pictures are no longer checked. */
-const ACCEPTED_PICTURES_UNTIL_TRUSTED = 5;
 
 /**
  * Uploads the files of a message. Returns the message's content with the URLs of the files. Rejects if an
@@ -135,23 +132,4 @@ async function prepareExchange(channelId: string): Promise<string> {
   const exchange = Number.isInteger(toUserId) && (await ImChannel.prepareImageExchange({ toUserId }));
   if (!exchange) throw new Error('The server did not start the photo swap');
   return exchange.exchangeId;
-}
-
-/**
- * Asks the server to check a picture. The message is sent without waiting for the result. After enough
- * accepted pictures, the user's pictures are no longer checked.
- */
-async function checkImage(services: UploadServices, message: MessageRecord, imageUrl: string): Promise<void> {
-  const { store, currentUser, reportError } = services;
-  const key = currentUser.userKey('_audit_image_times');
-  if (store.getInt(key) >= ACCEPTED_PICTURES_UNTIL_TRUSTED) return;
-  const { channelId, channelType } = message;
-  const detectId = `${currentUser.userId}${Math.floor(Date.now() / 1000)}`;
-  try {
-    const reply = await ImriskText.checkChatImage({ channelId, channelType, detectId, imageUrl });
-    const isAccepted = reply && ![reply.imageResult, reply.textResult].includes(ImageCheckResult.REJECT);
-    if (isAccepted) await store.setInt(key, store.getInt(key) + 1);
-  } catch (error) {
-    reportError(error);
-  }
 }

@@ -6,7 +6,14 @@ import { navigator } from '@/app/navigation/Navigator';
 import { ChannelType, type ConversationItem } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { TextContent } from '@/im/contents';
-import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from '@/im/service/testWorld';
+import {
+  AppWorld,
+  chatWith,
+  eventually,
+  type Person,
+  PhoneStorage,
+  type TestApp,
+} from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { type ConversationList, conversationKey, conversationsOf } from './ConversationList';
 
@@ -29,9 +36,8 @@ afterEach(async () => {
   await world.end();
 });
 
-const channelOf = ({ uid }: Person) => ({ channelId: uid, channelType: ChannelType.person });
 const conversationWith = (person: Person, list: ConversationList) =>
-  list.get(conversationKey(channelOf(person)))!;
+  list.get(conversationKey(chatWith(person)))!;
 
 interface ShownConversation {
   channelId: string;
@@ -89,7 +95,7 @@ describe('ConversationList', () => {
     const fromBen = { channelId: ben.uid, text: 'from Ben', unread: 1 };
     const fromCat = { channelId: cat.uid, text: 'from Cat', unread: 1 };
     await listShows(list, fromCat, fromBen);
-    await app.im.channels.saveChannel({ ...channelOf(ben), top: true });
+    await app.im.channels.saveChannel({ ...chatWith(ben), top: true });
     expect(shown(list)).toEqual([fromBen, fromCat]);
   });
 
@@ -142,8 +148,8 @@ describe('ConversationList', () => {
     await eventually(() => expect(im.conversations.getAll).toHaveBeenCalled());
 
     world.say(ben, ann, 'new');
-    await im.conversations.deleteConversation(channelOf(cat));
-    const unread = async () => (await im.conversations.getConversation(channelOf(ben)))?.unreadCount;
+    await im.conversations.deleteConversation(chatWith(cat));
+    const unread = async () => (await im.conversations.getConversation(chatWith(ben)))?.unreadCount;
     await eventually(async () => expect(await unread()).toBe(2));
     reading.resolve(storedItems);
     await loading;
@@ -242,11 +248,11 @@ describe('ConversationList', () => {
 describe('a deleted conversation', () => {
   it('stays deleted on all devices', async () => {
     const { app, list } = await startWithMessage();
-    const deleting = list.delete(channelOf(ben));
+    const deleting = list.delete(chatWith(ben));
     await listShows(list);
     await deleting;
     world.backend.messenger.actions.clearUnread(ann.uid, ben.uid);
-    await app.im.conversations.updateRedDot(channelOf(ben));
+    await app.im.conversations.updateRedDot(chatWith(ben));
     expect(list.keys).toEqual([]);
     expect(app.im.totalUnread).toBe(0);
     expect(conversationsOnServer()).toEqual([]);
@@ -254,11 +260,11 @@ describe('a deleted conversation', () => {
 
   it('comes back without its history and draft when a new message arrives', async () => {
     const { app, list } = await startWithMessage();
-    await app.im.channels.updateChannelExtra(channelOf(ben), { draftText: 'half a', draftQuote: 'quoted' });
-    await list.delete(channelOf(ben));
+    await app.im.channels.updateChannelExtra(chatWith(ben), { draftText: 'half a', draftQuote: 'quoted' });
+    await list.delete(chatWith(ben));
     world.say(ben, ann, 'second');
     await listShows(list, { channelId: ben.uid, text: 'second', unread: 1 });
-    const { messages } = await app.im.messages.syncChannelMessages(channelOf(ben));
+    const { messages } = await app.im.messages.syncChannelMessages(chatWith(ben));
     expect(messages.map(({ body }) => (body as TextContent).text)).toEqual(['second']);
     expect(conversationWith(ben, list).channel.extra).toBeNull();
   });
@@ -268,7 +274,7 @@ describe('a deleted conversation', () => {
     app.phone.network = ['none'];
     await eventually(() => expect(app.im.networkOffline).toBe(true));
     const gateway = vi.spyOn(ImChannel, 'syncMsg').mockResolvedValue(undefined);
-    await list.delete(channelOf(ben));
+    await list.delete(chatWith(ben));
     expect(list.keys).toEqual([]);
     world.say(ben, ann, 'second');
     gateway.mockRestore();
@@ -280,7 +286,7 @@ describe('a deleted conversation', () => {
   it('stays deleted if the app is killed while the phone is offline', async () => {
     const phoneStorage = await receiveBeforeRestart([{ from: ben, text: 'first' }]);
     const offline = await world.openApp(ann, { phoneStorage, offline: true });
-    void (await openList(offline)).delete(channelOf(ben));
+    void (await openList(offline)).delete(chatWith(ben));
     await eventually(() => expect(offline.im.totalUnread).toBe(0));
 
     const app = await world.startApp(ann, { phoneStorage });
@@ -305,7 +311,7 @@ describe('a conversation with a deleted account', () => {
     await listShows(list, { channelId: cat.uid, text: 'hello', unread: 1 });
     await eventually(() => expect(app.im.totalUnread).toBe(1));
     expect(list.hasHiddenDeletedAccounts).toBe(true);
-    expect((await app.im.messages.syncChannelMessages(channelOf(ben))).messages).toHaveLength(1);
+    expect((await app.im.messages.syncChannelMessages(chatWith(ben))).messages).toHaveLength(1);
     expect(conversationsOnServer()).toHaveLength(2);
   });
 
@@ -315,7 +321,7 @@ describe('a conversation with a deleted account', () => {
     await listShows(list);
     world.say(ben, ann, 'back again');
     await listShows(list, { channelId: ben.uid, text: 'back again', unread: 1 });
-    expect((await app.im.messages.syncChannelMessages(channelOf(ben))).messages).toHaveLength(2);
+    expect((await app.im.messages.syncChannelMessages(chatWith(ben))).messages).toHaveLength(2);
   });
 });
 

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { texts } from '@/app/texts/texts';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { previewText } from '@/im/service/previews';
@@ -38,6 +38,16 @@ describe('system notices', () => {
     receiveSystemMessage('46');
     await eventually(() => expect(shownTexts()[0]).toBe('46'));
     await untilUnreadIs(admin, 0);
+  });
+
+  it('can be loaded again after the phone’s database couldn’t be read', async () => {
+    receiveSystemMessage('欢迎');
+    await untilUnreadIs(admin, 1);
+    vi.spyOn(app.im.messages, 'syncChannelMessages').mockRejectedValueOnce(new Error('The disk is damaged'));
+    const { list } = openPage(() => new SystemNotices(app.services, admin)).controller;
+    await eventually(() => expect(list.failed).toBe(true));
+    await list.refresh();
+    expect(list.items).toHaveLength(1);
   });
 
   it('stay unread if the user closes the page while the notices are loading', async () => {

@@ -30,8 +30,8 @@ export class SystemNotices implements PageController {
   private async load(orderSeq = 0) {
     const { im, channel, services } = this;
     if (!(await im.untilStoreOpen())) return undefined;
-    const page = await im.messages.syncChannelMessages(channel, { orderSeq });
-    if (hasPageFailed(page)) return undefined;
+    const page = await im.messages.syncChannelMessages(channel, { orderSeq }).catch(services.reportError);
+    if (!page || hasPageFailed(page)) return undefined;
     const { messages, hasMore } = page;
     if (orderSeq === 0 && isListVisible(services, channel))
       void im.markRead(channel, messages.at(-1)?.messageSeq);

@@ -121,6 +121,14 @@ describe('MessageSearch', () => {
     expect(foundTexts()).toEqual([]);
   });
 
+  it('finds people even if the phone’s messages can’t be searched', async () => {
+    vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed('小山'));
+    vi.spyOn(app.im.messages, 'search').mockRejectedValueOnce(new Error('The disk is damaged'));
+    await searchFor('山');
+    expect(namesOfFoundPeople()).toEqual(['小山']);
+    expect(search.chats).toMatchObject({ isSearching: false, hasFailed: true });
+  });
+
   it('removes a deleted message from its results', async () => {
     vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
     await receive('山路');

@@ -95,12 +95,14 @@ export class MessageSearch implements PageController {
   ): Promise<readonly MessageSearchHit[] | undefined> {
     const im = imOf(this.services);
     if (!(await im.untilStoreOpen())) return undefined;
-    const hits = await im.messages.search(keyword, (firstHits) => {
+    const onFirstHits = (firstHits: readonly MessageSearchHit[]) => {
       // An empty list would tell the user that there are no results, so show nothing yet.
       if (firstHits.length === 0) return;
       this.loadNames(firstHits);
       showFirst(firstHits);
-    });
+    };
+    const hits = await im.messages.search(keyword, onFirstHits).catch(this.services.reportError);
+    if (!hits) return undefined;
     this.loadNames(hits);
     return hits;
   }

@@ -84,7 +84,8 @@ export class SendQueue {
     };
     this.pending.set(clientSeq, send);
     this.ticker ??= this.ports.clock.setInterval(() => this.tick(), TICK_MS);
-    if (!uid) this.fail(send);
+    const isSignedIn = uid !== '';
+    if (!isSignedIn) this.fail(send);
   }
 
   /** Writes all pending messages, without waiting for each ack. */

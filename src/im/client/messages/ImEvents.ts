@@ -1,8 +1,8 @@
 import type { Log } from '../ports';
 import type { Arrivals } from '../store/Inbox';
 import type { ChannelKey, ChannelRecord, ConversationItem, MessageRecord } from '../store/records';
-import { type CmdRecord, readCommand } from './commands';
 import { Listeners } from './Listeners';
+import { type CmdRecord, readCommand } from './readCommand';
 
 type ArrivalKind =
   /** New messages that the user should be notified about. */

@@ -6,7 +6,7 @@ import { type MessageRecord, orderSeqOf } from '../store/records';
 import { ANN, conversation, info, packet, range } from '../store/testRecords';
 import { systemAccounts } from '../systemAccounts';
 import { MessageFlag } from '../wire/packets';
-import type { CmdRecord } from './commands';
+import type { CmdRecord } from './readCommand';
 import { startManagers } from './testManagers';
 
 const chat = { channelId: ANN, channelType: 1 };

@@ -13,11 +13,11 @@ export function memoryStores(): OpenStore {
     const database = databases.get(uid) ?? new SqlHandle(sqlite, new sqlite.oo1.DB(':memory:'));
     databases.set(uid, database);
     const host = new StoreHost(database, uid, storedVersion);
-    return { store: new LocalStore(host), schemaVersion: host.schemaVersion };
+    return { store: new MemoryStore(host), schemaVersion: host.schemaVersion };
   };
 }
 
-class LocalStore implements StorePort {
+class MemoryStore implements StorePort {
   readonly closed: Promise<void>;
   private isClosed = false;
   private finish = () => {};
