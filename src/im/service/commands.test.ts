@@ -1,7 +1,7 @@
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { cachedReply } from '@/api/client/cachedReply';
-import { ImConversation } from '@/api/client/im';
+import { ImConversation, ImMessage } from '@/api/client/im';
 import { User } from '@/api/client/user';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
@@ -36,6 +36,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   banners.dismiss('fresher');
+  vi.restoreAllMocks();
   await world.end();
 });
 
@@ -300,11 +301,11 @@ describe('when the phone has missed commands from the server, the app', () => {
     const phoneStorage = new PhoneStorage();
     // Ann's previous phone has already executed this command.
     command(CmdType.NewVisitor);
+    const fetchCommands = vi.spyOn(ImMessage, 'syncCmd');
     const first = await world.startApp(ann, { phoneStorage });
     await eventually(() => expect(first.im.syncCount).toBe(1));
-    await eventually(() =>
-      expect(first.services.store.getInt(`${ann.id}_sync_cmd_version`)).toBeGreaterThan(0),
-    );
+    // A new phone skips all commands until the server has no more of them.
+    await eventually(async () => expect((await fetchCommands.mock.results.at(-1)?.value)?.list).toEqual([]));
     command(CmdType.NewVisitor);
     await eventually(() => expect(first.im.visits.count).toBe(1));
     await first.im.connection.disconnect();
