@@ -12,17 +12,12 @@ const STALE_CONNECTION_MS = 120_000;
  * Pauses services when the app goes to the background, and resumes them when it returns. Returns a disposer.
  */
 export function trackLifecycle(services: Services): () => void {
-  const { currentUser, device, im, location, push, notifications, reportError } = services;
+  const { currentUser, device, im, push, notifications, reportError } = services;
   let pausedAt: number | undefined;
   const pause = () => {
     pausedAt = Date.now();
     void mutationQueueOf(services).flush();
     im.onAppPaused({ keepConnection: push.needsLocalNotifications });
-  };
-  /** Updates the position, because the user may have moved while the app was in the background. */
-  const reportPosition = async () => {
-    if (await location.checkPermission({ mayAsk: false })) await location.locate();
-    await TrackOnline.saveDataWithProvinceCode();
   };
   const resume = (since: number) => {
     pausedAt = undefined;
@@ -30,7 +25,7 @@ export function trackLifecycle(services: Services): () => void {
     if (Math.abs(Date.now() - since) > STALE_CONNECTION_MS) void dropDeadConnections();
     refreshTimeLabels();
     im.onAppResumed();
-    reportPosition().catch(reportError);
+    reportPosition(services).catch(reportError);
     // The membership may have ended in the meantime, and the server doesn't report that.
     if (currentUser.isVip) currentUser.refreshMemberInfo().catch(reportError);
   };
@@ -45,4 +40,10 @@ export function trackLifecycle(services: Services): () => void {
     else return;
     notifications.setBadge(im.totalUnread).catch(reportError);
   });
+}
+
+/** Updates the position, because the user may have moved while the app was in the background. */
+async function reportPosition({ location }: Services): Promise<void> {
+  if (await location.checkPermission({ mayAsk: false })) await location.locate();
+  await TrackOnline.saveDataWithProvinceCode();
 }

@@ -17,7 +17,7 @@ export default observer(function AccountSettingsPage() {
   useAutoRetry(account.hasFailed, account.load);
   // Split the number, because the asterisks have a style of their own.
   const [start = '', stars = '', end = ''] = account.maskedPhone.split(/(\*+)/);
-  const elsewhere: [LinkedAccount, title: string, name: string][] = [
+  const otherAccounts: [LinkedAccount, title: string, name: string][] = [
     ['bindWechat', t('wechatAccount'), t('wechat')],
     ['bindQq', 'QQ', 'QQ'],
     ['bindApple', 'Apple', 'Apple'],
@@ -40,7 +40,7 @@ export default observer(function AccountSettingsPage() {
       </RowCard>
       <RowLabel>{t('otherLogins')}</RowLabel>
       <RowCard>
-        {elsewhere.map(([link, title, name]) => (
+        {otherAccounts.map(([link, title, name]) => (
           <Row
             key={link}
             title={title}

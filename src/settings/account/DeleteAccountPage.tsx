@@ -33,17 +33,17 @@ const Reasons = observer(function Reasons({ deletion }: StepProps) {
   return (
     <Page testId="setting_delete" bottom={next}>
       <h1 className={styles.question}>{t('leaveReasonQuestion')}</h1>
-      {leaveReasons.map((one) => (
+      {leaveReasons.map((option) => (
         <Pressable
-          key={one}
+          key={option}
           className={styles.reason}
           press="row"
           role="radio"
-          aria-checked={one === reason}
-          onClick={() => deletion.choose(one)}
+          aria-checked={option === reason}
+          onClick={() => deletion.choose(option)}
         >
-          {t(one)}
-          <TickMark isOn={one === reason} width={16} />
+          {t(option)}
+          <TickMark isOn={option === reason} width={16} />
         </Pressable>
       ))}
       {reason === 'leaveReasonOther' && (

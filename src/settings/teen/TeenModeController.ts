@@ -6,20 +6,12 @@ import { navigator } from '@/app/navigation/Navigator';
 import { isTeenModeOn } from '@/app/navigation/teenMode';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { serverNow } from '@/device/serverClock';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { hashPin, matchesPinHash } from './pin';
+import { StoredPin } from './StoredPin';
 
 export const PIN_LENGTH = 4;
-/**
- * The number of wrong PINs without a penalty. After that, the user has to wait after each wrong PIN: 1
- * minute, then 2, 4 and so on.
- */
-const FREE_ATTEMPTS = 4;
-const MINUTE_MS = 60_000;
-const MAX_PAUSE_MINUTES = 64;
 
 type Step = 'explanation' | 'newPin' | 'pin' | 'accountPassword';
 
@@ -31,6 +23,7 @@ export class TeenModeController {
   step: Step;
   pin = '';
   readonly password = new PasswordInput();
+  private readonly storedPin: StoredPin;
   private readonly action: BlockingAction;
 
   constructor(
@@ -39,6 +32,7 @@ export class TeenModeController {
       'currentUser' | 'store' | 'reportError' | 'root' | 'notifications'
     >,
   ) {
+    this.storedPin = new StoredPin(services.store);
     this.action = new BlockingAction(services.reportError);
     this.step = isTeenModeOn(services.store) ? 'pin' : 'explanation';
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -109,35 +103,20 @@ export class TeenModeController {
   }
 
   private async enable(): Promise<void> {
-    const { store, currentUser } = this.services;
+    const { store, currentUser, notifications } = this.services;
     // If the PIN can't be stored, teen mode would end when the app restarts. So don't turn it on.
-    if (!(await store.setString('go_teenage_pwd', await hashPin(this.pin)))) return showToast(t('phoneFull'));
+    if (!(await this.storedPin.save(this.pin))) return showToast(t('phoneFull'));
     await store.setInt('teenage_user', currentUser.userId);
-    await store.setInt('teenage_wrong_pins', 0);
-    await store.remove('teenage_pause_end');
     await this.setTeenMode(true);
     // Clear the notifications, because they may show chat messages, which are locked in teen mode.
-    await this.services.notifications.clear();
+    await notifications.clear();
   }
 
   private async disable(): Promise<void> {
-    const { store } = this.services;
-    const pauseMs = store.getInt('teenage_pause_end') - serverNow();
-    if (pauseMs > 0) return showToast(t('teenModePause', { x: Math.ceil(pauseMs / MINUTE_MS) }));
-    if (await matchesPinHash(this.pin, store.getString('go_teenage_pwd'))) return this.setTeenMode(false);
+    const { pauseMinutes } = this.storedPin;
+    if (pauseMinutes > 0) return showToast(t('teenModePause', { x: pauseMinutes }));
+    if (await this.storedPin.verify(this.pin)) return this.setTeenMode(false);
     showToast(t('teenModeWrongPassword'));
-    await this.recordWrongPin();
-  }
-
-  /** Counts a wrong PIN. After too many wrong PINs, the user has to wait before trying again. */
-  private async recordWrongPin(): Promise<void> {
-    const { store } = this.services;
-    const wrongPins = store.getInt('teenage_wrong_pins') + 1;
-    await store.setInt('teenage_wrong_pins', wrongPins);
-    const pauseCount = wrongPins - FREE_ATTEMPTS;
-    if (pauseCount <= 0) return;
-    const pauseMinutes = Math.min(2 ** (pauseCount - 1), MAX_PAUSE_MINUTES);
-    await store.setInt('teenage_pause_end', serverNow() + pauseMinutes * MINUTE_MS);
   }
 
   /** Turns teen mode on or off. Returns to the first tab, because the open pages may be locked now. */
