@@ -148,6 +148,25 @@ it('the filter for people applies to the map and the nearby list, even after a r
   expect(await markerOf(page, short).count()).toBe(0);
 });
 
+it('the user can hide either the people or the places on the map, but not both', async () => {
+  const here = nextPosition();
+  const ben = await createNeighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
+  const { page } = await phoneAt(here, await newUser());
+  await openMap(page);
+  await markerOf(page, ben).waitFor(longTimeout);
+  const menuButton = page.getByTestId('home_select');
+  const people = page.getByRole('checkbox', { name: '用户' });
+  await menuButton.tap();
+  await people.tap();
+  await markerOf(page, ben).waitFor({ state: 'detached' });
+  await page.getByRole('checkbox', { name: '地点' }).tap();
+  await page.getByText('请至少保留一个显示类别').waitFor();
+
+  // A tap on the map closes the menu.
+  await page.touchscreen.tap(100, 600);
+  await page.locator('[inert] > [role=checkbox]').first().waitFor({ state: 'attached' });
+});
+
 it('a user can buy a pin that shows them at a second place on the map, and remove the pin', async () => {
   const here = nextPosition();
   const owner = await createNeighbour('阿远', here);
