@@ -82,7 +82,7 @@ function drag(map: HomeMap, latitude: number, longitude = here.longitude) {
   map.onGestureChange(true);
   map.camera.setView({ centre: toWorld({ latitude, longitude }), zoom: map.camera.zoom }, 'gesture');
   map.onGestureChange(false);
-  map.onMoveEnd();
+  map.loadView();
 }
 
 /** Moves the map and waits until it has loaded the people there. */

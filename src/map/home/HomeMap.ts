@@ -122,14 +122,16 @@ export class HomeMap {
     if (isActive) this.loader.cancel();
   }
 
-  onMoveEnd(): void {
+  /** Loads the people in view, unless the user moves the map again within a second. */
+  loadView(): void {
     this.loader.loadDebounced();
   }
 
-  /** Moves the map to a position that the user has chosen, such as one of their pins. */
-  flyTo(position: Position, zoom: number): Promise<void> {
+  /** Moves the map to a position that the user has chosen, and loads the people there. */
+  async flyTo(position: Position, zoom: number): Promise<void> {
     this.hasUserMovedMap = true;
-    return this.camera.flyTo({ centre: toWorld(position), zoom });
+    await this.camera.flyTo({ centre: toWorld(position), zoom });
+    this.loadView();
   }
 
   /** Shows that the phone is being located until `showSurroundings` has finished. */
@@ -161,7 +163,7 @@ export class HomeMap {
     if (signal.aborted) return;
     if (position) await this.flyToUser(position, zoom, showsDefaultCity);
     else this.showLocatingError();
-    // If the user has moved the map, `onMoveEnd` loads the people there.
+    // If the user has moved the map, `loadView` loads the people there.
     if (!this.hasUserMovedMap && !signal.aborted) await this.loader.load({ savesToCache: true });
   }
 

@@ -22,7 +22,7 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
   const { settings } = useServices();
   const [areOptionsOpen, setOptionsOpen] = useState(false);
   useEffect(() => void home.startMap(), [home]);
-  useAutoRetry(map.markers.hasFailed, map.onMoveEnd);
+  useAutoRetry(map.markers.hasFailed, map.loadView);
   return (
     <div className={styles.view} data-moving={map.isGestureActive}>
       <TileMap
@@ -34,7 +34,7 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
           setOptionsOpen(false);
         }}
         onTap={() => setOptionsOpen(false)}
-        onMoveEnd={() => map.onMoveEnd()}
+        onMoveEnd={map.loadView}
       >
         <Markers home={home} />
       </TileMap>

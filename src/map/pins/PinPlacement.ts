@@ -64,8 +64,6 @@ export class PinPlacement {
   /** Moves the map to a pin. If the pin isn't on the map yet, shows the button for placing it instead. */
   async show({ position }: Pin): Promise<void> {
     this.isChoosingPlace = !position;
-    if (!position) return;
-    await this.map.flyTo(position, PIN_ZOOM);
-    this.map.onMoveEnd();
+    if (position) await this.map.flyTo(position, PIN_ZOOM);
   }
 }
