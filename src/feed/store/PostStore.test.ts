@@ -197,6 +197,21 @@ describe('a deleted post', () => {
   });
 });
 
+it.each([
+  ['post', POST],
+  ['forwarded post', FORWARD],
+])('a %s reappears if the server refuses to delete it', async (_, postId) => {
+  const { posts, list, toasts } = await createFilledStore({
+    deletePost: failRequest,
+    getDetail: () => ({ ...content, status: PostStatus.NORMAL }),
+  });
+  expect(await posts.delete(postId)).toBe(false);
+  expect(toasts).toEqual(['不行']);
+  expect(list.items).toEqual([POST, FORWARD, OTHER_POST]);
+  await vi.waitFor(() => expect(posts.isAvailable(postId)).toBe(true));
+  expect(posts.post(POST)!.forwardCount).toBe(content.forwardCount);
+});
+
 it('deleting a forwarded post twice lowers the original post’s forward count only once', async () => {
   const { posts, list } = await createFilledStore();
   void posts.delete(FORWARD);

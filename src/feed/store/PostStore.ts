@@ -231,17 +231,23 @@ export class PostStore {
   }
 
   private remove(postId: number): void {
-    const forward = this.forwards.get(postId);
     // The mutation queue calls this again when the server confirms the deletion.
-    if (forward && !this.deleted.has(postId)) this.adjustCount(forward.sourceId, 'forwardCount', -1);
+    if (!this.deleted.has(postId)) this.adjustForwardCount(postId, -1);
     runInAction(() => this.deleted.add(postId));
     this.withheld.merge(postId, 'postGone', nextTimestamp());
   }
 
   private restore(postId: number): void {
+    this.adjustForwardCount(postId, 1);
     runInAction(() => this.deleted.delete(postId));
     this.withheld.merge(postId, 'ok', nextTimestamp());
     void this.loadDetail(postId);
+  }
+
+  /** If the post is a forwarded one, updates the original post's number of forwards. */
+  private adjustForwardCount(postId: number, difference: number): void {
+    const forward = this.forwards.get(postId);
+    if (forward) this.adjustCount(forward.sourceId, 'forwardCount', difference);
   }
 
   /**
