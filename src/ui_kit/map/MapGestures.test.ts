@@ -11,7 +11,10 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Creates a map with a fake element. `dispatch` sends an event of the main mouse button to the element. */
+const createEvent = (type: string, fields: object = {}) =>
+  Object.assign(new Event(type), { button: 0, buttons: 1, isPrimary: true, pointerId: 1 }, fields);
+
+/** Creates a map with a fake element. `dispatch` sends an event to the element. */
 function createMap() {
   const element = Object.assign(new EventTarget(), {
     getBoundingClientRect: () => ({ left: 0, top: 0 }),
@@ -19,14 +22,21 @@ function createMap() {
   });
   const camera = new MapCamera({ latitude: 31.23, longitude: 121.47 }, 10);
   camera.resize(300, 300);
-  const onMoveEnd = vi.fn();
-  const gestures = new MapGestures(element as unknown as HTMLElement, camera, { onMoveEnd });
-  const dispatch = (type: string, fields: object) =>
-    element.dispatchEvent(
-      Object.assign(new Event(type), { button: 0, buttons: 1, isPrimary: true, pointerId: 1 }, fields),
-    );
-  return { gestures, onMoveEnd, dispatch };
+  const [onMoveEnd, onTap] = [vi.fn(), vi.fn()];
+  const gestures = new MapGestures(element as unknown as HTMLElement, camera, { onMoveEnd, onTap });
+  const dispatch = (type: string, fields: object) => element.dispatchEvent(createEvent(type, fields));
+  return { gestures, onMoveEnd, onTap, dispatch };
 }
+
+it.each([
+  { end: 'the user lifts the finger', type: 'pointerup', taps: 1 },
+  { end: 'the system interrupts the touch', type: 'pointercancel', taps: 0 },
+])('the map reports $taps taps when $end', ({ type, taps }) => {
+  const { onTap, dispatch } = createMap();
+  dispatch('pointerdown', { clientX: 100, clientY: 100 });
+  window.dispatchEvent(createEvent(type));
+  expect(onTap).toHaveBeenCalledTimes(taps);
+});
 
 describe('when a page covers the map, the map reports the end of its movement once', () => {
   it('after the user has zoomed with the wheel', async () => {

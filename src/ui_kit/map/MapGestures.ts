@@ -121,10 +121,10 @@ export class MapGestures {
     if (this.isActive) this.element.setPointerCapture(event.pointerId);
   };
 
-  private readonly onPointerUp = ({ pointerId }: PointerEvent) => {
+  private readonly onPointerUp = ({ pointerId, type }: PointerEvent) => {
     if (!this.fingers.delete(pointerId)) return;
     if (this.fingers.size > 0) this.takeGrip();
-    else this.endGesture();
+    else this.endGesture({ isLifted: type === 'pointerup' });
   };
 
   private readonly onClick = (event: MouseEvent) => {
@@ -198,11 +198,13 @@ export class MapGestures {
     grip.point = this.camera.pointAt(grip.x, grip.y);
   }
 
-  private endGesture(): void {
+  /** `isLifted` is false if the system has interrupted the touch. */
+  private endGesture({ isLifted }: { isLifted: boolean }): void {
     const { grip } = this;
     this.grip = undefined;
     if (this.isActive) this.endDrag();
-    else if (grip) this.endTap(grip);
+    else if (isLifted && grip) this.endTap(grip);
+    else this.endMove();
   }
 
   private endDrag(): void {
