@@ -29,9 +29,9 @@ function createMap() {
 }
 
 it.each([
-  { end: 'the user lifts the finger', type: 'pointerup', taps: 1 },
-  { end: 'the system interrupts the touch', type: 'pointercancel', taps: 0 },
-])('the map reports $taps taps when $end', ({ type, taps }) => {
+  ['a tap when the user lifts the finger', { type: 'pointerup', taps: 1 }],
+  ['no tap when the system interrupts the touch', { type: 'pointercancel', taps: 0 }],
+])('the map reports %s', (_, { type, taps }) => {
   const { onTap, dispatch } = createMap();
   dispatch('pointerdown', { clientX: 100, clientY: 100 });
   window.dispatchEvent(createEvent(type));
