@@ -1,7 +1,5 @@
 import { create, equals, type JsonObject } from '@bufbuild/protobuf';
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { checkAvatarFace, type FaceCheck } from '@/account/face/checkAvatarFace';
-import { submitLateFace } from '@/account/face/submitLateFace';
 import { MIN_NICKNAME_LENGTH } from '@/account/profile/nickname';
 import { cachedReply } from '@/api/client/cachedReply';
 import { isAvatarUnderReview } from '@/api/client/search';
@@ -14,9 +12,8 @@ import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
 import { t } from '@/app/texts/texts';
-import { isLocalPath, type LocalFile, type LocalPath } from '@/device/files';
+import type { LocalFile } from '@/device/files';
 import { signUrlIfNeeded, toWebUrl } from '@/media/signedUrls';
-import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { confirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
@@ -24,6 +21,7 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { type OwnAlbum, ownAlbumOf } from '../album/OwnAlbum';
+import { PickedPictures } from './PickedPictures';
 import { fieldsOf, ProfileEdits, pickFields, type StoredDraft } from './ProfileEdits';
 import { profileCompletion } from './profileCompletion';
 
@@ -32,13 +30,7 @@ export class ProfileEditController {
   private serverProfile?: GetInfoReply = undefined;
   private readonly edits = new ProfileEdits();
   hasFailed = false;
-  /** Files that exist only for this page. They are deleted when the page closes. */
-  private readonly pickedPictures = new Set<LocalPath>();
-  /**
-   * Checks whether the new avatar shows a face. Starts as soon as the user has picked the avatar, because the
-   * check takes a while.
-   */
-  private faceCheck?: FaceCheck = undefined;
+  private readonly pictures: PickedPictures;
   private readonly album: OwnAlbum;
   private readonly mutationQueue: MutationQueue;
   private readonly action: BlockingAction;
@@ -47,6 +39,7 @@ export class ProfileEditController {
     private readonly services: Services,
     private readonly leave: () => void,
   ) {
+    this.pictures = new PickedPictures(services);
     this.album = ownAlbumOf(services);
     this.mutationQueue = mutationQueueOf(services);
     this.action = new BlockingAction(services.reportError);
@@ -102,7 +95,7 @@ export class ProfileEditController {
   }
 
   close(): void {
-    this.services.device.files.remove(...this.pickedPictures).catch(this.services.reportError);
+    this.pictures.deleteFiles();
   }
 
   /** Resolves to false if the request fails. The API client shows the error. */
@@ -118,15 +111,13 @@ export class ProfileEditController {
   }
 
   change(changes: ProfileChanges): void {
-    for (const picture of [changes.avatar, changes.backgroundImage]) {
-      if (picture && isLocalPath(picture)) this.pickedPictures.add(picture);
-    }
+    this.pictures.add(changes);
     this.edits.add(changes);
   }
 
   setAvatar({ path, file }: LocalFile): void {
     this.change({ avatar: path });
-    this.faceCheck = checkAvatarFace(file);
+    this.pictures.startFaceCheck(file);
   }
 
   /**
@@ -172,7 +163,7 @@ export class ProfileEditController {
     const previousValues = pickFields(serverProfile!, fieldsOf(changes));
     const isSaved = await mutationQueue.mutate('profile', userId, { from: previousValues, to: changes });
     if (!isSaved) return;
-    void submitLateFace(this.services, this.faceCheck);
+    void this.pictures.submitLateFace();
     await this.showSavedProfile(this.profile!);
     this.edits.clear();
     this.leave();
@@ -191,22 +182,10 @@ export class ProfileEditController {
     this.album.merge(profile.privateAlbum, requestedAt);
   }
 
-  /**
-   * Uploads new pictures and replaces their local paths in `edits`, so that a retry of `save` doesn't
-   * upload them again.
-   */
+  /** Uploads new pictures. If that fails, shows an error and resolves to false. */
   private async uploadPictures(): Promise<boolean> {
-    const { avatar, backgroundImage } = this.profile!;
     try {
-      if (isLocalPath(avatar)) {
-        const file = await this.services.openMedia(avatar);
-        const path = await uploadImage(file, 'profile');
-        this.change({ avatar: path, isFace: await this.faceCheck?.waitForFace() });
-      }
-      if (isLocalPath(backgroundImage)) {
-        const file = await this.services.openMedia(backgroundImage);
-        this.change({ backgroundImage: await uploadImage(file, 'profile') });
-      }
+      await this.pictures.upload(this.profile!, this.change);
       return true;
     } catch (error) {
       showAndReportError(error, this.services.reportError, 'serviceUnavailable');
