@@ -112,6 +112,15 @@ describe('if the server refuses a change to a map pin', () => {
     expect(unplaced).toMatchObject({ position: undefined, isOn: false });
   });
 
+  it('the button for placing the pin stays on the map', async () => {
+    const { services, unplaced, server } = await openPins();
+    const { pinPlacement } = new HomeController(services);
+    await pinPlacement.show(unplaced);
+    server.state = 'refuses places';
+    await pinPlacement.placeAtCentre(unplaced);
+    expect(pinPlacement.isButtonShown).toBe(true);
+  });
+
   it('a removed pin returns to its place on the map', async () => {
     const { pins, placed, server } = await openPins();
     server.state = 'refuses changes';

@@ -23,15 +23,15 @@ const POSITION_NOISE_M = 50;
 const MAX_SEARCH_OFFSET_M = 2000;
 
 interface Selection {
-  /** What the user has done last: moved the map, typed a name, or tapped a place in the list. */
-  by: 'nothing' | 'map' | 'name' | 'list';
+  /** Whether the user has typed a name. If so, the first search result becomes the selected place. */
+  isByName: boolean;
   /** The app searches for places around this point. The point stays the same while the user types a name. */
   point?: Position;
   /** The tapped place, or the first result of the search for the typed name. */
   place?: FoundPlace;
 }
 
-const nothing: Selection = { by: 'nothing' };
+const NOTHING_SELECTED: Selection = { isByName: false };
 
 interface Location {
   readonly position?: Position;
@@ -49,7 +49,7 @@ export class MapChooserController implements PageController {
   isTyping = false;
   readonly search = makePlaceSearch();
   readonly camera: MapCamera;
-  private selection = nothing;
+  private selection = NOTHING_SELECTED;
   /** The map's initial position. If none was passed to the page, this is the user's latest known position. */
   private start: Position;
   /**
@@ -111,7 +111,7 @@ export class MapChooserController implements PageController {
    */
   get isResultPending(): boolean {
     const { selection, selectedPosition, search, isLocating } = this;
-    return selection.by === 'name' ? search.isSearching : isLocating && !selectedPosition;
+    return selection.isByName ? search.isSearching : isLocating && !selectedPosition;
   }
 
   changeText(text: string): void {
@@ -137,7 +137,7 @@ export class MapChooserController implements PageController {
 
   select(place: FoundPlace): void {
     this.isTyping = false;
-    this.selection = { by: 'list', point: place.position ?? this.selectedPosition, place };
+    this.selection = { isByName: false, point: place.position ?? this.selectedPosition, place };
   }
 
   /** Called when the map stops moving after a gesture. */
@@ -151,7 +151,7 @@ export class MapChooserController implements PageController {
    * again, because the first position that a phone reports can be kilometers off.
    */
   returnToStart(): void {
-    this.selection = nothing;
+    this.selection = NOTHING_SELECTED;
     this.snapsToNearestPlace = false;
     void this.searchPlaces();
     if (this.initialPosition) return;
@@ -180,7 +180,7 @@ export class MapChooserController implements PageController {
   /** The message that explains why there is no result. */
   private get problem(): TextKey | undefined {
     const { selection, selectedPosition, search, initialPosition, location } = this;
-    if (selection.by === 'name' && !selection.place) return search.hasFailed ? 'loadFailed' : 'noResults';
+    if (selection.isByName && !selection.place) return search.hasFailed ? 'loadFailed' : 'noResults';
     if (selectedPosition || initialPosition || location.position) return undefined;
     return location.isAllowed ? 'locationNotFound' : 'placeEnableLocation';
   }
@@ -192,15 +192,14 @@ export class MapChooserController implements PageController {
   /** Updates the selection in each frame, so that the user can confirm it while the map is still moving. */
   private onMapMoved(): void {
     this.search.stop();
-    this.selection = { by: 'map', point: this.camera.position };
+    this.selection = { isByName: false, point: this.camera.position };
   }
 
   /** Selects the first result for the typed name. If the name is empty, selects the previous point again. */
   private selectByName(): void {
     const { text, selection } = this;
-    const { point } = selection;
-    if (text.trim()) this.selection = { ...selection, by: 'name' };
-    else this.selection = point ? { by: 'map', point } : nothing;
+    if (text.trim()) this.selection = { ...selection, isByName: true };
+    else this.selection = { isByName: false, point: selection.point };
   }
 
   /** Moves `start` to the user's new position. A point that the user has already selected stays selected. */
@@ -209,10 +208,10 @@ export class MapChooserController implements PageController {
     const distance = distanceBetween(position, this.start);
     if (distance < POSITION_NOISE_M) return;
     this.start = position;
-    const { point, by } = this.selection;
+    const { point, isByName } = this.selection;
     const wasSearchMisplaced = this.isLocating && distance > MAX_SEARCH_OFFSET_M;
-    if (point || (by === 'name' && !wasSearchMisplaced)) return;
-    this.selection = by === 'name' ? { by } : nothing;
+    if (point || (isByName && !wasSearchMisplaced)) return;
+    this.selection = { isByName };
     void this.searchPlaces();
   }
 
@@ -233,7 +232,7 @@ export class MapChooserController implements PageController {
 
   private selectFirstResult(): void {
     const { selection, places } = this;
-    if (selection.by !== 'name') return;
+    if (!selection.isByName) return;
     this.selection = { ...selection, place: places.find(({ position }) => position) };
   }
 
