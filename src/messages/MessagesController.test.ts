@@ -202,5 +202,5 @@ it('the Messages tab tells the user when conversations with deleted accounts are
     root.shownTab = 'chat';
   });
   expect(overlay.toast?.text).toBe('已自动清理无效会话');
-  expect(messages.list.hasHiddenDeletedAccounts).toBe(false);
+  expect(messages.list.deletedAccounts.hasUnreportedCleanup).toBe(false);
 });

@@ -41,7 +41,7 @@ export class MessagesController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     const { reportError } = services;
     this.disposer = reaction(
-      () => this.list.hasHiddenDeletedAccounts && services.root?.shownTab === 'chat',
+      () => this.list.deletedAccounts.hasUnreportedCleanup && services.root?.shownTab === 'chat',
       (needsToast) => needsToast && this.showCleanupToast(),
       { fireImmediately: true },
     );
@@ -96,7 +96,7 @@ export class MessagesController {
   }
 
   private showCleanupToast(): void {
-    this.list.onCleanupShown();
+    this.list.deletedAccounts.onCleanupReported();
     showToast(t('inactiveChatsRemoved'));
   }
 }

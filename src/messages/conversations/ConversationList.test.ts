@@ -310,7 +310,7 @@ describe('a conversation with a deleted account', () => {
     const list = await openList(app);
     await listShows(list, { channelId: cat.uid, text: 'hello', unread: 1 });
     await eventually(() => expect(app.im.totalUnread).toBe(1));
-    expect(list.hasHiddenDeletedAccounts).toBe(true);
+    expect(list.deletedAccounts.hasUnreportedCleanup).toBe(true);
     expect((await app.im.messages.syncChannelMessages(chatWith(ben))).messages).toHaveLength(1);
     expect(conversationsOnServer()).toHaveLength(2);
   });

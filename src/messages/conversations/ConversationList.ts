@@ -3,15 +3,14 @@ import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { sessionScoped } from '@/app/session/sessionScoped';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import type { ChannelKey, ChannelRecord, ConversationItem, MessageRecord } from '@/im/client/store/records';
+import type { ChannelKey, ChannelRecord, ConversationItem } from '@/im/client/store/records';
 import { isSystemAccount } from '@/im/client/systemAccounts';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
-import { isWithPerson } from '@/im/service/systemChannels';
 import { onUserTravel } from '@/map/distances';
-import { peopleOf } from '@/people/People';
 import { ChangeQueue } from './ChangeQueue';
 import { ConversationNames } from './ConversationNames';
+import { DeletedAccounts } from './DeletedAccounts';
 
 /** Identifies a conversation. The type is necessary, because a group and a person can have the same id. */
 export const conversationKey = ({ channelId, channelType }: ChannelKey) => `${channelType}:${channelId}`;
@@ -20,15 +19,12 @@ export const conversationsOf = sessionScoped(
   (services, signal) => new ConversationList(imOf(services), services, signal),
 );
 
-type PrivateObservables = 'databaseState' | 'keysOfDeletedAccounts';
-
 /**
  * The conversations of the signed-in account. A row re-renders only when its own conversation changes, and
  * the list re-renders only when the order changes.
  */
 export class ConversationList {
-  /** Whether conversations with deleted accounts have been hidden since the last call to `onCleanupShown`. */
-  hasHiddenDeletedAccounts = false;
+  readonly deletedAccounts: DeletedAccounts;
   private readonly items = observable.map<string, ConversationItem>(undefined, { deep: false });
   private readonly names: ConversationNames;
   private databaseState: 'loading' | 'loaded' | 'failed' = 'loading';
@@ -42,18 +38,10 @@ export class ConversationList {
     private readonly signal: AbortSignal,
   ) {
     this.names = new ConversationNames(im, signal);
-    makeObservable<this, PrivateObservables>(this, {
-      hasHiddenDeletedAccounts: observable,
-      databaseState: observable,
-      keys: computedStruct,
-      keysOfDeletedAccounts: computedStruct,
-    });
+    makeObservable<this, 'databaseState'>(this, { databaseState: observable, keys: computedStruct });
+    this.deletedAccounts = new DeletedAccounts(this, services, im.events);
     this.disposers = [
       ...this.subscribeToMessages(),
-      reaction(
-        () => this.keysOfDeletedAccounts,
-        (keys) => this.hideDeletedAccounts(keys),
-      ),
       reaction(
         () => im.firstSync === 'done',
         // Loads the conversations now if the database didn't exist yet when `load` was called before.
@@ -66,6 +54,7 @@ export class ConversationList {
   }
 
   end(): void {
+    this.deletedAccounts.end();
     for (const dispose of this.disposers) dispose();
   }
 
@@ -83,13 +72,6 @@ export class ConversationList {
     const { firstSync } = this.im;
     if (firstSync === 'failed') return 'failed';
     return firstSync === 'done' ? this.databaseState : 'loading';
-  }
-
-  /** Called when the user has been told that conversations with deleted accounts were hidden. */
-  onCleanupShown(): void {
-    runInAction(() => {
-      this.hasHiddenDeletedAccounts = false;
-    });
   }
 
   get(key: string): ConversationItem | undefined {
@@ -146,7 +128,6 @@ export class ConversationList {
     const { events } = this.im;
     return [
       events.conversationsRefreshed.add('list', (items) => this.changes.add(() => this.merge(items))),
-      events.newMessages.add('list', (messages) => this.markAuthorsActive(messages)),
       events.conversationDeleted.add('list', (channel) =>
         this.changes.add(() => this.items.delete(conversationKey(channel))),
       ),
@@ -194,32 +175,6 @@ export class ConversationList {
 
   private markAllRead(): void {
     for (const item of this.unread) this.items.set(conversationKey(item), { ...item, unreadCount: 0 });
-  }
-
-  /** The keys of visible conversations with people whose accounts were deleted. */
-  private get keysOfDeletedAccounts(): readonly string[] {
-    const people = peopleOf(this.services);
-    return [...this.items.values()]
-      .filter((item) => isWithPerson(item) && people.getByImUid(item.channelId).isDeleted && !isHidden(item))
-      .map(conversationKey);
-  }
-
-  /** Hides the conversations but keeps their messages, which only the user may delete. */
-  private hideDeletedAccounts(keys: readonly string[]): void {
-    if (keys.length === 0) return;
-    for (const key of keys) this.hide(this.items.get(key)!).catch(this.services.reportError);
-    this.hasHiddenDeletedAccounts = true;
-  }
-
-  /**
-   * Marks the senders of new messages as not deleted, because a new message proves that its sender's account
-   * exists.
-   */
-  private markAuthorsActive(messages: readonly MessageRecord[]): void {
-    const people = peopleOf(this.services);
-    for (const { fromUid: imUid } of messages) {
-      if (people.getByImUid(imUid).isDeleted) people.patch({ imUid, isDeleted: false });
-    }
   }
 }
 

@@ -28,6 +28,7 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
   const { channel, unreadCount } = conversation;
   const { nickname, alias, avatar, user } = partnerOf(channel, people);
   const name = alias || nickname;
+  const isNameLoading = name === '' && user !== undefined && !user.isDeleted;
   return (
     <SwipeRow
       onDelete={(hasLeft) => messages.list.delete(conversation, hasLeft)}
@@ -44,7 +45,9 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
         <UserAvatar avatar={avatar} size={48} verifiedBadgeHeight={user?.isVerified ? 12 : undefined} />
         <span className={styles.lines}>
           <span className={styles.line}>
-            {name || !user || user.isDeleted ? (
+            {isNameLoading ? (
+              <SkeletonBox width={64} height={17.5} radius={4} />
+            ) : (
               <UserNameText
                 className={styles.name}
                 name={name}
@@ -52,8 +55,6 @@ export const ConversationRow = observer(function ConversationRow({ messages, id 
                 badgeHeight={14}
                 maxWidth={180}
               />
-            ) : (
-              <SkeletonBox width={64} height={17.5} radius={4} />
             )}
             <time className={styles.time}>{conversationTimeLabel(conversation.lastMsgTimestamp)}</time>
           </span>

@@ -18,7 +18,7 @@ export class SparkleCallers {
   count = 0;
   private readonly countdown: CallCountdown;
   private requestedAt = Number.NEGATIVE_INFINITY;
-  private response = Promise.resolve();
+  private loading = Promise.resolve();
 
   constructor(services: Services) {
     this.callers = new PagedList(
@@ -32,9 +32,9 @@ export class SparkleCallers {
     const now = Date.now();
     if (Math.abs(now - this.requestedAt) >= MIN_RELOAD_INTERVAL_MS || this.callers.failed) {
       this.requestedAt = now;
-      this.response = this.reload();
+      this.loading = this.reload();
     }
-    return this.response;
+    return this.loading;
   }
 
   private async reload(): Promise<void> {
