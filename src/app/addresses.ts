@@ -19,14 +19,14 @@ export const icpRecord = {
   query: import.meta.env?.VITE_SITE_RECORD_QUERY ?? `${site}/#/Integrated/recordQuery`,
 };
 
-/** The user ids of staff members, who see the ids of all users. Set at build time, separated by commas. */
-export const staffIds: readonly number[] = (import.meta.env?.VITE_STAFF_IDS ?? '')
-  .split(',')
-  .filter(Boolean)
-  .map(Number);
+/** Parses a list that is set at build time, separated by commas. */
+const parseList = (text = '') => text.split(',').filter(Boolean);
+
+/** The user ids of staff members, who see the ids of all users. */
+export const staffIds: readonly number[] = parseList(import.meta.env?.VITE_STAFF_IDS).map(Number);
 
 /** Websites that open inside the app: the product's own website, and others that are set at build time. */
-export const trustedDomains = [webDomain, ...(import.meta.env?.VITE_TRUSTED_DOMAINS?.split(',') ?? [])];
+export const trustedDomains = [webDomain, ...parseList(import.meta.env?.VITE_TRUSTED_DOMAINS)];
 
 /** Domains that serve uploaded files. They are never trusted, because users could upload a web page. */
 export const uploadDomains = ['oss', 'cdn', 'media'].map((name) => `${name}.${webDomain}`);

@@ -72,7 +72,8 @@ export const SnsVisit = {
 };
 
 export const SnsSetting = {
-  getUserPrivacySetting: () => callApi(setting.getUserPrivacySetting, {}, { cache: userKey('_sns_setting') }),
+  cacheKey: () => userKey('_sns_setting'),
+  getUserPrivacySetting: () => callApi(setting.getUserPrivacySetting, {}, { cache: SnsSetting.cacheKey() }),
   updateUserPrivacySetting: (changes: {
     onlyAcceptVerifiedUserMsg?: boolean;
     disableReadReceiptForStranger?: boolean;

@@ -164,7 +164,8 @@ export const UserAlbumPermission = {
 };
 
 export const UserSetting = {
-  getUserSetting: () => callApi(setting.getUserSetting, {}, { cache: 'user_setting' }),
+  cacheKey: () => 'user_setting',
+  getUserSetting: () => callApi(setting.getUserSetting, {}, { cache: UserSetting.cacheKey() }),
   updateUserSetting: (changes: MessageInitShape<typeof schema.UpdateUserSettingReqSchema>) =>
     callApi(setting.updateUserSetting, changes, { unanswered: 'throw' }),
 };

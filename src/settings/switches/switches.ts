@@ -1,4 +1,3 @@
-import { userKey } from '@/api/client/caching';
 import { SnsSetting } from '@/api/client/sns';
 import { UserSetting } from '@/api/client/user';
 import type { GetUserPrivacySettingResponse } from '@/api/schema/gen/sns/v1/sns_pb';
@@ -49,13 +48,13 @@ export const switchSources: readonly SwitchSource[] = [
     names: userSettings,
     mutation: 'setting',
     fetch: UserSetting.getUserSetting,
-    cacheKey: () => 'user_setting',
+    cacheKey: UserSetting.cacheKey,
   },
   {
     names: privacySettings,
     mutation: 'privacy',
     fetch: SnsSetting.getUserPrivacySetting,
-    cacheKey: () => userKey('_sns_setting'),
+    cacheKey: SnsSetting.cacheKey,
   },
 ];
 
