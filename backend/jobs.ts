@@ -5,19 +5,18 @@ import type { Backend } from './backend';
 import { MINUTE, SECOND } from './clock';
 import type { Language } from './formatting';
 import type { Sparkle } from './payments/sparkles';
+import { runEvery } from './runEvery';
 
 /**
  * Approves pending reviews, reports the results of ended Sparkles (paid boosts), and resends deleted security
  * notices.
  */
 export function startJobs(backend: Backend): void {
-  setInterval(() => {
-    backend.reviews.approveDue();
-    sendSparkleNotices(backend);
-  }, SECOND);
+  runEvery(SECOND, () => backend.reviews.approveDue());
+  runEvery(SECOND, () => sendSparkleNotices(backend));
   // Runs only once a minute, so that an attacker who deletes the security notice on the user's phone doesn't
   // see it reappear.
-  setInterval(() => backend.newLoginMethods.resendNotices(), MINUTE);
+  runEvery(MINUTE, () => backend.newLoginMethods.resendNotices());
 }
 
 function sendSparkleNotices(backend: Backend): void {

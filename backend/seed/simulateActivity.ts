@@ -3,6 +3,7 @@ import type { Backend } from '../backend';
 import { DAY, MINUTE, SECOND } from '../clock';
 import { textContent } from '../im/textContent';
 import { isHighlighted } from '../payments/sparkles';
+import { runEvery } from '../runEvery';
 import { Random } from './random';
 
 const ACTIVITY_INTERVAL_MS = 4 * MINUTE;
@@ -17,18 +18,29 @@ const LONG_SPARKLES = 6;
  */
 export function simulateActivity(backend: Backend): void {
   const random = new Random(backend.now() % 1_000_000);
-  updateActivity(backend, random);
-  setInterval(() => updateActivity(backend, random), ACTIVITY_INTERVAL_MS).unref();
-  setInterval(() => visitSparkles(backend, random), VISIT_INTERVAL_MS).unref();
+  const updateActivity = () => {
+    goOnline(backend, random);
+    startSparkles(backend, random);
+  };
+  updateActivity();
+  runEvery(ACTIVITY_INTERVAL_MS, updateActivity);
+  runEvery(VISIT_INTERVAL_MS, () => visitSparkles(backend, random));
 }
 
-function updateActivity(backend: Backend, random: Random): void {
-  const { users, sparkles, now } = backend;
+/** Lets almost half of the demo users go online. */
+function goOnline(backend: Backend, random: Random): void {
+  const { users, now } = backend;
   const people = bots(backend);
   for (const { id } of random.sample(people, Math.floor(people.length * 0.45))) {
     users.setPresence(id, now() - random.below(3 * MINUTE));
   }
-  for (const { id } of random.sample(people, RUNNING_SPARKLES - sparkles.running().length)) {
+}
+
+/** Starts Sparkles (paid boosts) of demo users until enough are running. */
+function startSparkles(backend: Backend, random: Random): void {
+  const { sparkles } = backend;
+  const missing = Math.max(RUNNING_SPARKLES - sparkles.running().length, 0);
+  for (const { id } of random.sample(bots(backend), missing)) {
     const hasEnoughLong = sparkles.running().filter(isHighlighted).length >= LONG_SPARKLES;
     const length = hasEnoughLong ? (30 + random.below(90)) * MINUTE : DAY;
     if (!sparkles.runningOf(id)) sparkles.start(id, '', length);
