@@ -93,9 +93,6 @@ export class Lifecycle {
   private enter(state: AppState): void {
     if (state === this.current) return;
     this.current = state;
-    // Phones close the keyboard when the app is hidden. Also remove the focus, because the text field would
-    // otherwise be focused without a keyboard.
-    if (state === 'hidden') (document.activeElement as HTMLElement | null)?.blur();
     for (const listener of this.listeners) listener(state);
   }
 }

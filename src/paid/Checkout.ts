@@ -21,11 +21,8 @@ export class Checkout {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  async ready(): Promise<void> {
-    const hasWeChat = await this.services.device.weChat.isWeChatInstalled();
-    runInAction(() => {
-      this.hasWeChat = hasWeChat;
-    });
+  ready(): void {
+    this.findWeChat().catch(this.services.reportError);
   }
 
   setAgreed(hasAgreed: boolean): void {
@@ -44,5 +41,12 @@ export class Checkout {
     } catch (error) {
       showAndReportError(error, this.services.reportError);
     }
+  }
+
+  private async findWeChat(): Promise<void> {
+    const hasWeChat = await this.services.device.weChat.isWeChatInstalled();
+    runInAction(() => {
+      this.hasWeChat = hasWeChat;
+    });
   }
 }

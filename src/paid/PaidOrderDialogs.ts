@@ -36,6 +36,7 @@ export class PaidOrderDialogs {
 
   private async show({ number, product }: StoredOrder): Promise<void> {
     const delivery = await this.fetchDelivery(product);
+    if (this.signal.aborted) return;
     this.shownNumber = number;
     await showTipDialog(delivery ?? t('paymentCompletedHint'), { title: t('paymentCompleted') });
     await this.orders.remove(number);

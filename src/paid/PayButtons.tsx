@@ -28,7 +28,7 @@ export const PayButtons = observer(function PayButtons({
 }: PayButtonsProps) {
   const services = useServices();
   const [checkout] = useState(() => new Checkout(services));
-  useEffect(() => void checkout.ready().catch(services.reportError), [checkout, services]);
+  useEffect(() => checkout.ready(), [checkout]);
   const pay = (method: PaymentMethod) => {
     void checkout.pay(method, product);
     if (checkout.hasAgreed) onPaymentStart?.();

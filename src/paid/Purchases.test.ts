@@ -1,5 +1,6 @@
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { Product as productApi } from '@/api/client/product';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
@@ -154,6 +155,24 @@ it('the one-time offer for new users disappears after the user has bought it', a
   paid.add('no-1');
   expect(await buy(newcomerPlan.product)).toBe(true);
   expect(await open()).toEqual(plans);
+});
+
+it('the dialog about a paid order doesn’t appear after the user has logged out', async () => {
+  const { services, paid, buy } = await openShop(weChatReports.payment);
+  // The dialog shows the new balance, so the app loads it first.
+  let respond = () => {};
+  const balance = new Promise<undefined>((resolve) => {
+    respond = () => resolve(undefined);
+  });
+  const getCoin = vi.spyOn(productApi, 'getCoin').mockReturnValueOnce(balance);
+  paid.add('no-1');
+  expect(await buy(SPARKS)).toBe(true);
+  await vi.advanceTimersByTimeAsync(DELIVERY_MS);
+  expect(getCoin).toHaveBeenCalled();
+  await services.currentUser.session.end(services.reportError);
+  respond();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(navigator.openLayers).toEqual([]);
 });
 
 describe('a payment that the payment app hasn’t reported', () => {

@@ -40,7 +40,10 @@ export async function startApp(screen: Root): Promise<void> {
   applySettings(services.settings);
   device.lifecycle.whileVisible(() => {
     overlay.setAppVisible(true);
-    return () => overlay.setAppVisible(false);
+    return () => {
+      overlay.setAppVisible(false);
+      removeFocus();
+    };
   });
   navigator.pages.register(routes);
   await navigator.replaceAll('/other_splash');
@@ -50,3 +53,9 @@ export async function startApp(screen: Root): Promise<void> {
     fetchCommonCharacters();
   });
 }
+
+/**
+ * Phones close the keyboard when the app is hidden. If a text field kept the focus, it would have no keyboard
+ * when the user returns.
+ */
+const removeFocus = () => (document.activeElement as HTMLElement | null)?.blur();

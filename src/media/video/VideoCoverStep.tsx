@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef } from 'react';
+import type { PointerEvent } from 'react';
 import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { NavBackButton } from '@/ui_kit/buttons/NavBackButton';
@@ -60,11 +60,19 @@ const Cover = observer(function Cover({ editor }: { editor: VideoEditController 
 });
 
 const FrameStrip = observer(function FrameStrip({ editor }: { editor: VideoEditController }) {
-  const strip = useRef<HTMLDivElement>(null);
-  useEffect(() => trackPointer(strip.current!, (x) => editor.selectFrameAt(x)), [editor]);
   const { coverFrames, coverFrameCount, selectedFrame } = editor;
+  const selectFrame = ({ currentTarget, clientX, buttons }: PointerEvent) => {
+    const isPressed = buttons > 0;
+    const x = (clientX - currentTarget.getBoundingClientRect().left) / pixelsPerUnit(currentTarget);
+    if (isPressed) editor.selectFrameAt(x);
+  };
   return (
-    <div ref={strip} className={styles.strip} data-testid="cover_strip">
+    <div
+      className={styles.strip}
+      onPointerDown={selectFrame}
+      onPointerMove={selectFrame}
+      data-testid="cover_strip"
+    >
       {Array.from({ length: coverFrameCount }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: each has its place in time
         <Frame key={index} file={coverFrames[index]} isSelected={index === selectedFrame} />
@@ -80,19 +88,4 @@ function Frame({ file, isSelected }: { file?: Blob; isSelected: boolean }) {
       {url && <img src={url} alt="" draggable={false} />}
     </span>
   );
-}
-
-/**
- * Calls `listener` with the horizontal position of a finger or pressed mouse on the element, in units of
- * 1/375 of the screen width.
- */
-function trackPointer(element: HTMLElement, listener: (x: number) => void): () => void {
-  const listeners = new AbortController();
-  const onPointer = ({ clientX, buttons }: PointerEvent) => {
-    if (buttons > 0) listener((clientX - element.getBoundingClientRect().left) / pixelsPerUnit(element));
-  };
-  const { signal } = listeners;
-  element.addEventListener('pointerdown', onPointer, { signal });
-  element.addEventListener('pointermove', onPointer, { signal });
-  return () => listeners.abort();
 }

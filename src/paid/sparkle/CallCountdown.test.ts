@@ -1,7 +1,8 @@
 import { create } from '@bufbuild/protobuf';
 import { timestampFromMs } from '@bufbuild/protobuf/wkt';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { GetCallInfoByUserReplySchema } from '@/api/schema/gen/sns/v1/sns_pb';
+import { SnsCall } from '@/api/client/sns';
+import { type GetCallInfoByUserReply, GetCallInfoByUserReplySchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import { CallCountdown, formatCountdown } from './CallCountdown';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -48,5 +49,39 @@ describe('a Sparkle (a paid boost with a countdown)', () => {
     vi.advanceTimersByTime(10_000);
     expect(countdown).toMatchObject({ countdownText: '', canStart: true });
     expect(vi.getTimerCount()).toBe(0);
+  });
+
+  describe('with a slow server', () => {
+    /** Requests the status. Returns a function that delivers the response. `undefined` is a failed request. */
+    function load(countdown: CallCountdown) {
+      let respond = (_info?: GetCallInfoByUserReply) => {};
+      vi.spyOn(SnsCall, 'getCallInfoByUser').mockReturnValueOnce(
+        new Promise((resolve) => {
+          respond = resolve;
+        }),
+      );
+      const loaded = countdown.load();
+      return async (info?: GetCallInfoByUserReply) => {
+        respond(info);
+        await loaded;
+      };
+    }
+
+    it('doesn’t start its timer if the response arrives after the logout', async () => {
+      const countdown = new CallCountdown({ device });
+      const respond = load(countdown);
+      countdown.end();
+      await respond(sparkleFor(100));
+      expect(vi.getTimerCount()).toBe(0);
+    });
+
+    it('reports no failure if an older request fails after a newer one has succeeded', async () => {
+      const countdown = new CallCountdown({ device });
+      const respondToFirst = load(countdown);
+      const respondToSecond = load(countdown);
+      await respondToSecond(sparkleFor(100));
+      await respondToFirst(undefined);
+      expect(countdown.hasFailed).toBe(false);
+    });
   });
 });

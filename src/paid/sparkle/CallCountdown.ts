@@ -1,6 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { timestampFromMs } from '@bufbuild/protobuf/wkt';
-import { makeAutoObservable, runInAction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { SnsCall } from '@/api/client/sns';
 import {
   CallDuration,
@@ -34,7 +34,7 @@ export class CallCountdown implements SessionScoped {
   constructor({ device }: Pick<Services, 'device'>) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     // Load the remaining time again, because timers pause while the phone sleeps, and the server may have
-    // ended the paid promotion early.
+    // ended the Sparkle early.
     this.removeLifecycleListener = device.lifecycle.listen((state) => {
       if (state === 'resumed' && this.isRunning) void this.load();
     });
@@ -44,7 +44,7 @@ export class CallCountdown implements SessionScoped {
     return this.remainingSeconds > 0;
   }
 
-  /** False until the server has answered, because a paid promotion may already be running. */
+  /** False until the server has answered, because a Sparkle may already be running. */
   get canStart(): boolean {
     return this.callInfo !== undefined && !this.isRunning;
   }
@@ -58,15 +58,11 @@ export class CallCountdown implements SessionScoped {
     const requestedAt = nextTimestamp();
     const info = await SnsCall.getCallInfoByUser();
     if (info) this.applyCallInfo(info, requestedAt);
-    runInAction(() => {
-      this.hasFailed = !info;
-    });
+    else this.onLoadFailed(requestedAt);
     return info;
   }
 
-  /**
-   * Starts the countdown without waiting for the server. Call this after the user has paid for the promotion.
-   */
+  /** Starts the countdown without waiting for the server. Call this after the user has paid for a Sparkle. */
   start(duration: CallDuration): void {
     const endTime = timestampFromMs(serverNow() + durationMinutes[duration] * 60_000);
     this.applyCallInfo(create(GetCallInfoByUserReplySchema, { hasCalling: true, endTime }));
@@ -76,6 +72,7 @@ export class CallCountdown implements SessionScoped {
     if (requestedAt < this.requestedAt) return;
     this.requestedAt = requestedAt;
     this.callInfo = info;
+    this.hasFailed = false;
     this.tick();
     clearInterval(this.timer);
     if (this.isRunning) this.timer = setInterval(() => this.tick(), 1000);
@@ -84,15 +81,19 @@ export class CallCountdown implements SessionScoped {
   end(): void {
     clearInterval(this.timer);
     this.removeLifecycleListener();
+    // Ignore responses that arrive after the logout. They would restart the timer.
+    this.requestedAt = Number.POSITIVE_INFINITY;
+  }
+
+  private onLoadFailed(requestedAt: number): void {
+    if (requestedAt > this.requestedAt) this.hasFailed = true;
   }
 
   /** Calculates the remaining time from the clock, because timers can be late. */
   private tick(): void {
-    runInAction(() => {
-      const { callInfo } = this;
-      const endSeconds = callInfo?.hasCalling ? Number(callInfo.endTime?.seconds ?? 0) : 0;
-      this.remainingSeconds = Math.max(Math.ceil(endSeconds - serverNow() / 1000), 0);
-    });
+    const { callInfo } = this;
+    const endSeconds = callInfo?.hasCalling ? Number(callInfo.endTime?.seconds ?? 0) : 0;
+    this.remainingSeconds = Math.max(Math.ceil(endSeconds - serverNow() / 1000), 0);
     if (!this.isRunning) clearInterval(this.timer);
   }
 }

@@ -37,7 +37,7 @@ export class CoinCenterController implements PageController {
   }
 
   ready(): void {
-    void this.checkout.ready();
+    this.checkout.ready();
     void this.query.load();
   }
 

@@ -35,7 +35,7 @@ export class VipPurchaseController implements PageController {
   }
 
   ready(): Disposer[] {
-    void this.checkout.ready();
+    this.checkout.ready();
     void this.load();
     const products = [newcomerPlan, ...plans].map(({ product }) => product);
     const closeWhenPaid = reaction(
