@@ -40,8 +40,7 @@ it('each member of a group chat receives the messages of all other members', asy
 it('a message that is written offline is sent when the network returns', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
   await say(ben, ann, '到了吗？');
-  const phone = await signedInPhone({}, ann);
-  const { page, errors } = phone;
+  const { page } = await signedInPhone({}, ann);
   const list = await openChat(page, ben);
   await list.getByText('到了吗？').waitFor();
 
@@ -59,7 +58,6 @@ it('a message that is written offline is sent when the network returns', async (
 
   await page.context().setOffline(false);
   await list.getByText('未读').waitFor(longTimeout);
-  errors.length = 0;
   // The open menu has kept its items, although the message can now be quoted and recalled.
   expect(await menuItems.allInnerTexts()).toEqual(['复制', '删除']);
   expect(await textsOf(page)).toEqual(['到了吗？', '还在路上']);
@@ -67,8 +65,7 @@ it('a message that is written offline is sent when the network returns', async (
 
 it('an unsent message that the user deletes while offline is never delivered', async () => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
-  const phone = await signedInPhone({}, ann);
-  const { page, errors } = phone;
+  const { page } = await signedInPhone({}, ann);
   const list = await openChat(page, ben);
   await page.context().setOffline(true);
   for (const text of ['写错了', '周六见']) await send(page, text);
@@ -78,7 +75,6 @@ it('an unsent message that the user deletes while offline is never delivered', a
   await list.getByText('写错了').waitFor({ state: 'detached' });
   await page.context().setOffline(false);
   await list.getByText('未读').waitFor(longTimeout);
-  errors.length = 0;
 
   const bensPhone = await signedInPhone({}, ben);
   const bensList = await openChat(bensPhone.page, ann);
@@ -157,6 +153,4 @@ it('a user can read and send messages when the storage of the phone is full', as
   await list.locator('article').filter({ hasText: '满了也能聊' }).waitFor();
   const bensPhone = await signedInPhone({}, ben);
   await (await openChat(bensPhone.page, ann)).getByText('满了也能聊').waitFor();
-  // The failed writes have logged errors, as expected.
-  annsPhone.errors.length = 0;
 });

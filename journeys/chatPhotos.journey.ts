@@ -134,13 +134,12 @@ it('the chat doesn’t display a photo that has far more pixels than its message
   const photos = photosIn(await openChat(phone.page, ann));
   await waitForImage(photos.first());
   expect(await photos.last().locator(loadedImage).count()).toBe(0);
-  phone.errors.length = 0;
 });
 
 it('a photo in a chat is marked as expired when it is more than a week old', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
   const phone = await signedInPhone({}, ben);
-  const { page, errors, restart } = phone;
+  const { page, restart } = phone;
   await sendPhotoAs(ann, ben, phone, 'photo', solidImage(GREEN));
   const list = await openChat(page, ann);
   const photo = photosIn(list);
@@ -157,12 +156,11 @@ it('a photo in a chat is marked as expired when it is more than a week old', asy
   await openChat(page, ann);
   await list.getByText('内容已过期').waitFor();
   expect(await photo.isDisabled()).toBe(true);
-  errors.length = 0;
 });
 
 it('photos that are chosen offline are sent when the network returns', async () => {
   const { annsPhone, annsList, bensList } = await openSharedChat();
-  const { page, errors } = annsPhone;
+  const { page } = annsPhone;
   // Wait until the chat has prefetched the code that it needs offline.
   await page.waitForTimeout(2000);
   await page.context().setOffline(true);
@@ -174,5 +172,4 @@ it('photos that are chosen offline are sent when the network returns', async () 
   await annsPhone.screenshot('chat-waiting');
   await page.context().setOffline(false);
   await waitForImage(photosIn(bensList).nth(1));
-  errors.length = 0;
 });

@@ -43,7 +43,7 @@ it('the receiver can play a voice message', async () => {
 
 it('a voice message can be recorded even if the first download of the audio encoder times out', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
-  const { page, errors } = await signedInPhone({ permissions: ['microphone'] }, ann);
+  const { page } = await signedInPhone({ permissions: ['microphone'] }, ann);
   await page.clock.install();
   const encoder = /encodeVoice-.*\.js/;
   await page.route(encoder, () => {}, { times: 1 });
@@ -55,7 +55,6 @@ it('a voice message can be recorded even if the first download of the audio enco
   await recordVoice(page, holdToTalk, 1);
   await page.mouse.up();
   await voiceMessageIn(list).waitFor();
-  errors.length = 0;
 });
 
 it('a voice recording that was interrupted by a call can be sent after a restart', async () => {
@@ -108,6 +107,7 @@ it('a snap can be viewed only once, even after a restart', async () => {
 
 it('a photo swap reveals the photos only after both users have sent theirs', async () => {
   const { ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
+  const photosIn = (list: Locator) => list.locator('[data-picture]');
   const offer = async () => {
     await annsPhone.page.getByRole('button', { name: '更多' }).last().tap();
     await annsPhone.page.getByTestId('function_panel').getByText('交换照片').tap();
@@ -116,6 +116,7 @@ it('a photo swap reveals the photos only after both users have sent theirs', asy
   await annsPhone.page.getByTestId('image_preview').getByText('发送').tap();
   await annsList.getByText('等待交换').waitFor();
   await bensList.getByText('点击交换').waitFor();
+  expect(await photosIn(bensList).count()).toBe(0);
   // Delay the response. Until it arrives, the user must not be able to leave the chat, because the album
   // would open over another page.
   await injectFault(ben, '/im.v1.Channel/PrepareImageExchange', { delay: 1500 });
@@ -130,9 +131,8 @@ it('a photo swap reveals the photos only after both users have sent theirs', asy
       .getByText(/等待交换|点击交换/)
       .first()
       .waitFor({ state: 'detached' });
-    const photos = list.locator('[data-picture]');
-    await waitForImage(photos.first());
-    await waitForImage(photos.nth(1));
+    await waitForImage(photosIn(list).first());
+    await waitForImage(photosIn(list).nth(1));
   }
 });
 

@@ -83,7 +83,7 @@ it('the conversation list still shows names and messages when the servers are un
   await say(bob, ann, '今晚一起吃饭吗？');
   const phone = await signedInPhone({}, ann);
   await openMessages(phone);
-  const { page, errors } = phone;
+  const { page } = phone;
   await rowOf(page, bob).getByText('阿泽').waitFor();
 
   await page.routeWebSocket(/\/(rpc|tcp)/, (socket) => socket.close());
@@ -91,7 +91,6 @@ it('the conversation list still shows names and messages when the servers are un
   await openMessages(phone);
   await rowOf(page, bob).getByText('今晚一起吃饭吗？').waitFor();
   expect(await rowOf(page, bob).textContent()).toMatch(/^阿泽.*1$/);
-  errors.length = 0;
 });
 
 it('a received message re-renders only one row of the conversation list', async () => {

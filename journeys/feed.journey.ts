@@ -95,29 +95,26 @@ it('deleting a post removes the post and its reposts from the Hot and Follow fee
 
 describe('without a network', () => {
   it('a feed that has already loaded still shows its posts', async () => {
-    const { page, errors } = await signedInPhone();
+    const { page } = await signedInPhone();
     const { hot, showHot, showFollow } = await openFeeds(page);
     await page.context().setOffline(true);
     await showFollow();
     await showHot();
     await expectVisible(hot.getByRole('article').first());
-    // Ignore the browser's errors about requests that failed without a network.
-    errors.length = 0;
   });
 
   it('an empty feed offers a retry, and loads automatically when the network returns', async () => {
-    const { page, errors } = await signedInPhone();
+    const { page } = await signedInPhone();
     const { follow, showFollow } = await openFeeds(page);
     await page.context().setOffline(true);
     await showFollow();
     await follow.getByRole('button', { name: RETRY }).waitFor();
     await page.context().setOffline(false);
     await follow.getByRole('article').first().waitFor();
-    errors.length = 0;
   });
 
   it('scrolling to the end shows a loading error, and more posts load when the network returns', async () => {
-    const { page, errors } = await signedInPhone();
+    const { page } = await signedInPhone();
     const { hot } = await openFeeds(page);
     await page.context().setOffline(true);
     const failedFooter = hot.getByTestId('list_footer').getByText('加载失败');
@@ -125,13 +122,13 @@ describe('without a network', () => {
     await expect.poll(() => scrollToEnd().then(() => failedFooter.isVisible()), longTimeout).toBe(true);
     await page.context().setOffline(false);
     await failedFooter.waitFor({ state: 'detached' });
-    errors.length = 0;
   });
 });
 
 it('pictures that failed to load are retried until they appear', async () => {
   const { postId } = await findPostWithPhotos(3);
-  const { page, errors } = await signedInPhone();
+  const { page, allowErrors } = await signedInPhone();
+  allowErrors(/502 \(Bad Gateway\)/);
   await page.route('**/fetch?*', (request) => request.fulfill({ status: 502 }));
   await openLink(page, `quonapp://post?id=${postId}`);
   const brokenPictures = page.getByTestId('post_image').locator('[style*="image_broken"]');
@@ -143,12 +140,11 @@ it('pictures that failed to load are retried until they appear', async () => {
   expect(await brokenPictures.count()).toBeGreaterThan(0);
   await page.unroute('**/fetch?*');
   await expect.poll(() => brokenPictures.count(), longTimeout).toBe(0);
-  // Ignore the browser's errors about the failed requests.
-  errors.length = 0;
 });
 
 it('a feed that failed to load tries again when the user returns to the feed’s tab', async () => {
-  const { page, errors, restart } = await signedInPhone();
+  const { page, allowErrors, restart } = await signedInPhone();
+  allowErrors(/Conversation sync failed/);
   let isDown = true;
   await page.routeWebSocket(/\/rpc/, (socket) => {
     if (isDown) socket.close();
@@ -163,6 +159,4 @@ it('a feed that failed to load tries again when the user returns to the feed’s
   isDown = false;
   await page.getByTestId('tab_post').tap();
   await hot.getByRole('article').first().waitFor({ timeout: 3000 });
-  // Ignore the browser's errors about the failed requests.
-  errors.length = 0;
 });

@@ -76,7 +76,7 @@ const returnAfterHours = (page: Page) =>
 
 it('the visible post stays in place when the feed reloads after hours in the background', async () => {
   const posts = await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
-  const { page, errors } = await signedInPhone({}, await newUser());
+  const { page } = await signedInPhone({}, await newUser());
   const { hot, changeLayout } = await openFeeds(page);
   await changeLayout();
   // Users who aren't members see an ad after every fourth post, so there is one among these posts.
@@ -96,8 +96,6 @@ it('the visible post stays in place when the feed reloads after hours in the bac
   await expect.poll(() => topOf(visibleCard)).toBeCloseTo(cardTopBefore, -1);
   await scrollTo(hot, 0);
   await expectVisible(hot.getByTestId(`list_post_${postId}`).getByRole('button', { name: '点赞' }));
-  // Ignore the browser's errors about requests that failed without a network.
-  errors.length = 0;
 });
 
 it('a feed keeps its scroll position when the user swipes to the other feed and back', async () => {

@@ -85,7 +85,7 @@ it('a new phone downloads all chats only once, even if the app is closed several
 it('the Messages tab recovers from a failed first sync when the servers are back', async () => {
   const [ann, bob] = await Promise.all([newUser(), newUser({ nickname: '阿泽' })]);
   await say(bob, ann, '今晚一起吃饭吗？');
-  const { page, errors, restart } = await newPhone({
+  const { page, restart } = await newPhone({
     preferences: await loggedInPreferences(inject('gatewayAddress'), ann),
   });
   let isDown = true;
@@ -96,7 +96,6 @@ it('the Messages tab recovers from a failed first sync when the servers are back
   await restart();
   await page.getByTestId('tab_chat').tap();
   await page.getByTestId('message_main').getByText('加载失败').waitFor();
-  errors.length = 0;
   isDown = false;
   await rowOf(page, bob).getByText('今晚一起吃饭吗？').waitFor();
 });

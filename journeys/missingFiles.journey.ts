@@ -5,8 +5,12 @@ import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { storePreferences } from './support/storePreferences';
 
+/** The errors of the browser and the app about a file that failed to load. */
+const missingFile = /ERR_FAILED|didn't arrive|Failed to fetch dynamically imported module/;
+
 it('a screen offers a retry if its code fails to load, and other screens keep working', async () => {
-  const { page, errors, restart } = await signedInPhone();
+  const { page, allowErrors, restart } = await signedInPhone();
+  allowErrors(missingFile);
   const startWithout = async (code: RegExp) => {
     await page.route(code, (request) => request.abort());
     await restart();
@@ -50,11 +54,11 @@ it('a screen offers a retry if its code fails to load, and other screens keep wo
   await page.getByTestId('tab_me').click();
   await page.getByTestId('me_main').getByRole('button', { name: '分享' }).click();
   await retryButton.waitFor();
-  errors.length = 0;
 });
 
 it('a tab whose code or styles failed to load recovers when the user reopens the tab', async () => {
-  const { page, errors, restart } = await signedInPhone();
+  const { page, allowErrors, restart } = await signedInPhone();
+  allowErrors(missingFile);
   await page.clock.install();
   const [code, styles] = [/tabs-.*\.js/, /meTab.*\.css/];
   // The request for the code gets no response. A public Wi-Fi network answers the request for the styles with
@@ -74,12 +78,12 @@ it('a tab whose code or styles failed to load recovers when the user reopens the
   const edit = page.getByTestId('me_main').getByRole('button', { name: '编辑资料' });
   // Without its styles, the button would be at the left edge.
   expect((await edit.boundingBox())!.x).toBeGreaterThan(100);
-  errors.length = 0;
 });
 
 it('the chat list appears after an automatic retry if the database code failed to load', async () => {
   const [ann, ben] = await Promise.all([newUser(), newUser()]);
-  const { page, errors, restart } = await signedInPhone({}, ann);
+  const { page, allowErrors, restart } = await signedInPhone({}, ann);
+  allowErrors(missingFile);
   await control('say', { from: ben.userId, to: ann.userId, text: '在吗' });
   const tab = page.getByTestId('tab_chat');
   await tab.getByText('1').waitFor();
@@ -92,11 +96,11 @@ it('the chat list appears after an automatic retry if the database code failed t
   isAnswered = true;
   await page.clock.fastForward(20_000);
   await page.getByText('在吗').waitFor();
-  errors.length = 0;
 });
 
 it('a tab icon that failed to load appears after an automatic retry', async () => {
-  const { page, errors, restart } = await signedInPhone();
+  const { page, allowErrors, restart } = await signedInPhone();
+  allowErrors(missingFile);
   const screenshot = async () => (await page.getByTestId('tab_me').screenshot()).toString('base64');
   const icon = /nav_me_false/;
   const isIconLoaded = page.waitForResponse(icon);
@@ -112,12 +116,12 @@ it('a tab icon that failed to load appears after an automatic retry', async () =
   await page.getByTestId('tab_me').waitFor();
   expect(await screenshot()).not.toBe(withIcon);
   await expect.poll(screenshot, longTimeout).toBe(withIcon);
-  errors.length = 0;
 });
 
 it('messages arrive and unsent comments are sent once a failed script download succeeds', async () => {
   const [ann, { author, postId, comments }] = await Promise.all([newUser(), newPost('早')]);
-  const { page, errors, restart } = await signedInPhone({}, ann);
+  const { page, errors, allowErrors, restart } = await signedInPhone({}, ann);
+  allowErrors(missingFile);
   const unsentComment = { name: 'comment', what: { postId, content: '早安' }, since: Date.now() };
   await storePreferences(page, { [`${ann.userId}_submissions`]: JSON.stringify([unsentComment]) });
   const code = /tabs-.*\.js/;
@@ -133,5 +137,4 @@ it('messages arrive and unsent comments are sent once a failed script download s
   await expect
     .poll(async () => (await comments()).map(({ content }) => content), longTimeout)
     .toEqual(['早安']);
-  errors.length = 0;
 });

@@ -156,7 +156,7 @@ it.each([
   ['before it receives the response to the post', { lastRequest: 'Publish', uploadCount: 3 }],
 ])('a post is published exactly once if the app is killed %s', async (_, { lastRequest, uploadCount }) => {
   const account = await newUser();
-  const { page, restart, errors } = await signedInPhone({}, account);
+  const { page, restart } = await signedInPhone({}, account);
   /** While this is set, the phone receives no responses. */
   let isConnectionLost = false;
   let uploads = 0;
@@ -184,7 +184,6 @@ it.each([
   await expect.poll(() => isConnectionLost, longTimeout).toBe(true);
   isConnectionLost = false;
   await restart();
-  errors.length = 0;
   await waitUntilPublished();
   expect(uploads).toBe(uploadCount);
   expect((await fetchOwnPosts(account)).count(text)).toBe(1);
@@ -198,7 +197,7 @@ interface ChromiumVideo {
 }
 
 it('holding the shutter button records a video with sound, even without a network', async () => {
-  const { page, errors } = await signedInPhone({ permissions: ['camera', 'microphone'] });
+  const { page } = await signedInPhone({ permissions: ['camera', 'microphone'] });
   const { form } = await openPublishForm(page);
   const audioEncoder = page.waitForResponse(/aacEncoderWorker/);
   await form.getByRole('button', { name: '拍照' }).first().tap();
@@ -234,7 +233,6 @@ it('holding the shutter button records a video with sound, even without a networ
   await preview.getByText('确认').tap();
   await page.getByTestId('video_cover').getByRole('button', { name: '下一步' }).tap();
   await form.getByTestId('publish_video').waitFor();
-  expect(errors.splice(0).filter((error) => !error.includes('ERR_INTERNET_DISCONNECTED'))).toEqual([]);
 });
 
 it('the city of a post is shown in the reader’s language', async () => {

@@ -97,15 +97,15 @@ describe('the button "Disagree & Quit"', () => {
 });
 
 it('if the app’s code fails to load, the app says so and offers a retry', async () => {
-  const { page, restart, errors } = await newPhone();
+  const { page, restart, allowErrors } = await newPhone();
   await page.getByTestId('consent').waitFor();
   const code = /start-.*\.js/;
+  allowErrors(/ERR_FAILED|Failed to fetch/);
   await page.context().route(code, (request) => request.abort());
   await restart();
   const retry = page.getByText('重试');
   await retry.waitFor();
   await page.context().unroute(code);
-  errors.length = 0;
   await retry.click();
   await page.getByTestId('consent').waitFor();
 });

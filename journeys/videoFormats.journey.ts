@@ -16,7 +16,8 @@ const readVideo = <Property extends 'currentTime' | 'videoWidth'>(page: Page, pr
 
 it('a failed video download is retried instead of being treated as an unsupported format', async () => {
   const { postId } = await findPostWithVideo();
-  const { page, errors } = await signedInPhone({ permissions: ['camera'] });
+  const { page, allowErrors } = await signedInPhone({ permissions: ['camera'] });
+  allowErrors(/ERR_FAILED/);
   let requests = 0;
   await page.route(/fetch.*\.mp4/, (route) => (requests++ === 0 ? route.abort() : route.continue()));
   let converterRequests = 0;
@@ -26,20 +27,18 @@ it('a failed video download is retried instead of being treated as an unsupporte
   await openLink(page, `quonapp://post/video?id=${postId}`);
   await expect.poll(() => readVideo(page, 'currentTime'), longTimeout).toBeGreaterThan(0);
   expect(converterRequests).toBe(0);
-  // The only errors are the browser's own ones about the failed request.
-  expect(errors.splice(0).every((error) => error.includes('ERR_FAILED'))).toBe(true);
 });
 
 it('a video in an unsupported format is converted, so that it can be played and saved', async () => {
   const { postId } = await findPostWithVideo();
-  const { page, errors } = await signedInPhone();
+  const { page, errors, allowErrors } = await signedInPhone();
+  allowErrors(/Failed to fetch/);
   await page.route(/fetch.*\.mp4/, (route) => route.fulfill({ path: 'journeys/support/oldFormat.mp4' }));
   // The connection breaks while the converter is being downloaded.
   await page.context().route(/ffmpeg-core.*wasm/, (route) => route.abort(), { times: 1 });
   await openLink(page, `quonapp://post/video?id=${postId}`);
   const hasFailed = () => errors.some((error) => error.includes('Failed to fetch'));
   await expect.poll(hasFailed, longTimeout).toBe(true);
-  errors.length = 0;
   await reportOnline(page);
   await expect.poll(() => readVideo(page, 'videoWidth'), conversionTimeout).toBe(368);
 
@@ -53,7 +52,8 @@ it('a video in an unsupported format is converted, so that it can be played and 
 
 it('the app tries to convert a damaged video only once', async () => {
   const { postId } = await findPostWithVideo();
-  const { page, errors } = await signedInPhone();
+  const { page, errors, allowErrors } = await signedInPhone();
+  allowErrors(/in no known format/);
   const headerWithoutPictures = Buffer.from('\0\0\0\x18ftypmp42\0\0\0\0mp42isom and no pictures');
   await page.route(/fetch.*\.mp4/, (route) =>
     route.fulfill({ body: headerWithoutPictures, contentType: 'video/mp4' }),
@@ -67,5 +67,4 @@ it('the app tries to convert a damaged video only once', async () => {
     .catch(() => undefined);
   await reportOnline(page);
   expect(await secondConverter).toBeUndefined();
-  errors.length = 0;
 });

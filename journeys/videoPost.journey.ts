@@ -14,17 +14,18 @@ const LANDSCAPE = { width: 812, height: 375 };
 const dispatch = (page: Page, event: 'freeze' | 'resume') =>
   page.evaluate((name) => document.dispatchEvent(new Event(name)), event);
 
-const expectPaused = (page: Page, isPaused: boolean) =>
-  expect
-    .poll(() => page.evaluate(() => document.querySelector('video')?.paused ?? true), longTimeout)
-    .toBe(isPaused);
+const videoIn = (page: Page) => page.getByTestId('post_video').locator('video');
+
+const isPaused = (page: Page) => videoIn(page).evaluate((video: HTMLVideoElement) => video.paused);
+const untilPaused = (page: Page) => expect.poll(() => isPaused(page), longTimeout).toBe(true);
+const untilPlaying = (page: Page) => expect.poll(() => isPaused(page), longTimeout).toBe(false);
 
 async function openVideoPost() {
   const { postId } = await findPostWithVideo();
   const phone = await signedInPhone({}, await newUser());
   const { page } = phone;
   await openLink(page, `quonapp://post/video?id=${postId}`);
-  await expectPaused(page, false);
+  await untilPlaying(page);
   const post = page.getByTestId('post_video');
   const progressBar = post.getByRole('slider');
   await expectVisible(progressBar);
@@ -48,27 +49,29 @@ describe('a video post', () => {
     await injectFault(reader, '/feed.v1.Post/GetDetail', { delay: 1000 });
     await openLink(page, `quonapp://post/video?id=${postId}`);
     await dispatch(page, 'freeze');
-    await page.getByTestId('post_video').locator('video').waitFor();
-    await expectPaused(page, true);
+    const hasLoaded = () =>
+      videoIn(page).evaluate((video: HTMLVideoElement) => video.readyState === video.HAVE_ENOUGH_DATA);
+    await expect.poll(hasLoaded, longTimeout).toBe(true);
+    expect(await isPaused(page)).toBe(true);
     await dispatch(page, 'resume');
-    await expectPaused(page, false);
+    await untilPlaying(page);
   });
 
   it('pauses and continues when the user taps it', async () => {
     const { page, tapVideo } = await openVideoPost();
     await tapVideo();
-    await expectPaused(page, true);
+    await untilPaused(page);
     await tapVideo();
-    await expectPaused(page, false);
+    await untilPlaying(page);
   });
 
   it('pauses and continues when the user presses its play button with the keyboard', async () => {
     const { page, post } = await openVideoPost();
     const playButton = post.getByRole('button', { name: '视频' });
     await playButton.press('Enter');
-    await expectPaused(page, true);
+    await untilPaused(page);
     await playButton.press('Enter');
-    await expectPaused(page, false);
+    await untilPlaying(page);
   });
 
   it('doesn’t close when the user drags its progress bar to the right', async () => {
@@ -132,9 +135,9 @@ describe('the comments of a video post', () => {
   it('are still open when the user returns from a profile', async () => {
     const { page, comments, title } = await openComments();
     await comments.getByRole('button', { name: '头像' }).first().tap();
-    await expectPaused(page, true);
+    await untilPaused(page);
     await page.goBack();
-    await expectPaused(page, false);
+    await untilPlaying(page);
     await expectVisible(title);
   });
 

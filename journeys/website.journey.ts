@@ -33,7 +33,8 @@ it('before consenting, the user can read the terms in the app’s language and t
 });
 
 it('a web page can be closed while it loads, and retried after an error', async () => {
-  const { page, errors } = await newPhone();
+  const { page, allowErrors } = await newPhone();
+  allowErrors(/502 \(Bad Gateway\)/);
   const termsLink = page.getByRole('link', { name: '《用户协议》' }).first();
   const website = page.getByTestId('website');
   await page.route(termsRequest, () => {});
@@ -50,7 +51,6 @@ it('a web page can be closed while it loads, and retried after an error', async 
   await page.unrouteAll();
   await retry.click();
   await page.frameLocator('iframe').getByRole('heading', { level: 1 }).waitFor();
-  errors.length = 0;
 });
 
 it('a link in a web page opens inside the app only if it leads to a trusted site', async () => {
@@ -76,11 +76,14 @@ it('a link in a web page opens inside the app only if it leads to a trusted site
 });
 
 it('a script in a web page can navigate to pages of the app, but not to untrusted sites', async () => {
-  const { page, website, content, errors } = await openTerms({
+  const { page, website, content, allowErrors } = await openTerms({
     html: `<script>const leave = () => { window.location.href = 'https://example.org/' };</script>
         <button onclick="leave()">elsewhere</button>
         <button onclick="location = 'quonapp://user?id=5'">into the app</button>`,
   });
+  // While the app parses the page, the browser logs an error for each `onclick` attribute, because its code
+  // may run only in the frame.
+  allowErrors(/inline event handler/);
   await content.getByText('elsewhere').waitFor();
   await page.getByTestId('loading').waitFor({ state: 'detached' });
   await content.getByText('elsewhere').click();
@@ -88,9 +91,6 @@ it('a script in a web page can navigate to pages of the app, but not to untruste
   await page.goBack();
   await content.getByText('into the app').click();
   await website.waitFor({ state: 'detached' });
-  // While the app parses the page, the browser logs an error for each of the two `onclick` attributes,
-  // because their code may run only in the frame.
-  errors.splice(0, 2);
 });
 
 it('scripts in a web page can’t change the app or send data to another server', async () => {
@@ -102,7 +102,7 @@ it('scripts in a web page can’t change the app or send data to another server'
   await once(webRtcServer, 'listening');
   const iceServers = JSON.stringify([{ urls: `stun:127.0.0.1:${webRtcServer.address().port}` }]);
   const attempt = (code: string) => `try { ${code} } catch {}`;
-  const { page, errors, website } = await openTerms({
+  const { page, errors, allowErrors, website } = await openTerms({
     html: `<link rel="prefetch" href="http://${address}"><script>
         ${attempt('parent.document.title = "mine"')}
         ${attempt(`top.location = "http://${address}"`)}
@@ -118,7 +118,8 @@ it('scripts in a web page can’t change the app or send data to another server'
       </script>`,
   });
   await website.getByText('/terms/user.html').waitFor();
-  expect(errors.splice(0).join()).toMatch(/connect-src.*frame-src/s);
+  expect(errors.join()).toMatch(/connect-src.*frame-src/s);
+  allowErrors(/Content Security Policy|Unsafe attempt to initiate navigation/);
   expect(received).toEqual([]);
   webRtcServer.close();
   expect(page.context().pages()).toHaveLength(1);

@@ -67,11 +67,9 @@ it('dropDeadConnections keeps requests from hanging on a connection that has sil
 });
 
 it('networkKinds returns “none” while the device is offline', async () => {
-  const { page, errors } = await openDevice();
+  const { page } = await openDevice();
   const networkKinds = () => page.evaluate(() => window.device.networkKinds());
   expect(await networkKinds()).toEqual(['other']);
   await page.context().setOffline(true);
   expect(await networkKinds()).toEqual(['none']);
-  // Ignore the browser's error about the request that failed offline.
-  errors.length = 0;
 });

@@ -18,7 +18,8 @@ describe('a media file', () => {
         response.writeHead(status, { 'content-type': 'image/gif' }).end(PICTURE);
       }),
     );
-    const { page, errors, restart } = await openDevice({ store });
+    const { page, allowErrors, restart } = await openDevice({ store });
+    allowErrors(/status of 500/);
     const showInThreeViews = () =>
       page.evaluate(async () => {
         const { mediaCache, objectUrls } = window.device;
@@ -43,8 +44,6 @@ describe('a media file', () => {
     expect(await showInThreeViews()).toEqual(shown);
     const request = { url: '/cdn/a.gif?s=1', referer: 'https://r.quon.test' };
     expect(requests).toEqual([request, request]);
-    // The browser has logged the server error. Remove it, because unexpected errors fail the test.
-    expect(errors.splice(0)).toHaveLength(1);
   });
 
   interface StoreResponse {
@@ -64,8 +63,9 @@ describe('a media file', () => {
         response.writeHead(status, { 'content-type': type }).end(body);
       }),
     );
-    const { page, errors } = await openDevice({ store });
-    const results = await page.evaluate(async () => {
+    const { page, allowErrors } = await openDevice({ store });
+    allowErrors(/status of (429|500)/);
+    return page.evaluate(async () => {
       const { fileTransfers, http, mapTiles, mediaCache } = window.device;
       const url = 'https://cdn.quon.test/a';
       const resultOf = (work: Promise<unknown>) =>
@@ -80,9 +80,6 @@ describe('a media file', () => {
         isVideoReachable: await http.isMediaServerReachable(http.proxyUrl(url)),
       };
     });
-    // Ignore the browser's errors about the simulated failures.
-    errors.length = 0;
-    return results;
   }
 
   it.each<[string, StoreResponse]>([
@@ -116,7 +113,8 @@ describe('a media file', () => {
 
   it('with an invalid URL fails without blocking other downloads', async () => {
     const store = await listen(createServer((_, response) => response.end(PICTURE)));
-    const { page, errors } = await openDevice({ store });
+    const { page, allowErrors } = await openDevice({ store });
+    allowErrors(/status of 403/);
     const outcomes = await page.evaluate(async () => {
       const { http, mediaCache } = window.device;
       const load = (url: string) =>
@@ -127,7 +125,6 @@ describe('a media file', () => {
       return Promise.all(['a', 'b', 'c', 'd', 'https://cdn.quon.test/a'].map(load));
     });
     expect(outcomes).toEqual(['failed', 'failed', 'failed', 'failed', 'loaded']);
-    errors.length = 0;
   });
 
   it('on the open page is downloaded before files of pages that the user has closed', async () => {
@@ -249,7 +246,8 @@ describe('a media file', () => {
         response.writeHead(request.url?.endsWith('refused') ? 403 : 200).end('AccessDenied');
       }),
     );
-    const { page, errors } = await openDevice({ store });
+    const { page, allowErrors } = await openDevice({ store });
+    allowErrors(/status of 403/);
     const upload = (key: string) =>
       page.evaluate(async (name) => {
         const progress: number[] = [];
@@ -266,6 +264,5 @@ describe('a media file', () => {
     expect(await upload('a.jpg')).toBe(1);
     expect(received).toBe('PUT /quon-im.oss/a.jpg OSS id:signature 2000000');
     await expect(upload('refused')).rejects.toThrow('HTTP 403 AccessDenied');
-    errors.length = 0;
   });
 });

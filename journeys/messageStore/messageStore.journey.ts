@@ -194,7 +194,8 @@ it('a page that the browser has frozen doesn’t lock the message database', asy
 });
 
 it('the message database can be opened again after an earlier attempt has failed', async () => {
-  const { page, errors } = await openStorePage();
+  const { page, allowErrors } = await openStorePage();
+  allowErrors(/sqlite3/);
   await receive(page, 1);
   // Simulate that the browser can't load the worker's code when the page continues.
   await page.context().route(/sqlite3.*wasm/, (request) => request.abort());
@@ -206,7 +207,6 @@ it('the message database can be opened again after an earlier attempt has failed
   });
   await page.context().unrouteAll();
   expect(await readStore(page)).toMatchObject({ last: 1 });
-  errors.length = 0;
 });
 
 it('MobX observables can be saved in the message store', async () => {

@@ -19,8 +19,10 @@ export interface PhoneOptions extends BrowserContextOptions {
 
 export interface Phone {
   page: Page;
-  /** Uncaught errors and errors in the console. If any are left at the end of the test, the test fails. */
-  errors: string[];
+  /** Uncaught errors and errors in the console. They fail the test unless `allowErrors` matches them. */
+  errors: readonly string[];
+  /** Call this for errors that the test causes on purpose. */
+  allowErrors(pattern: RegExp): void;
   /** Reloads the app and keeps its storage. */
   restart(): Promise<void>;
   /** Saves a screenshot in node_modules/.screens. */
@@ -44,10 +46,13 @@ export async function newPhone({ address, preferences, ...options }: PhoneOption
   const page = reusablePages.get(optionsKey)?.pop() ?? (await newPage(options));
   const context = page.context();
   const { errors, stopCollecting } = collectErrors(context);
+  const allowedErrors: RegExp[] = [];
   const hasPermanentChanges = watchPermanentChanges(page);
 
   onTestFinished(async ({ task }) => {
-    const hasPassed = task.result?.state === 'pass' && errors.length === 0;
+    const isUnexpected = (error: string) => !allowedErrors.some((pattern) => pattern.test(error));
+    const unexpectedErrors = errors.filter(isUnexpected);
+    const hasPassed = task.result?.state === 'pass' && unexpectedErrors.length === 0;
     if (hasPassed && !address && !hasPermanentChanges() && !page.isClosed()) {
       stopCollecting();
       // Don't reuse the page if clearing it fails, which happens if the app navigates at the same time.
@@ -63,7 +68,8 @@ export async function newPhone({ address, preferences, ...options }: PhoneOption
     // `close` may never resolve if a page has just closed itself. After ten seconds, the page is left open
     // until this process exits.
     await Promise.race([context.close(), wait(10_000)]);
-    if (errors.length > 0) throw new Error(`The app has logged errors:\n${errors.join('\n')}`);
+    if (unexpectedErrors.length > 0)
+      throw new Error(`The app has logged errors:\n${unexpectedErrors.join('\n')}`);
   });
 
   if (preferences) {
@@ -74,6 +80,7 @@ export async function newPhone({ address, preferences, ...options }: PhoneOption
   return {
     page,
     errors,
+    allowErrors: (pattern) => void allowedErrors.push(pattern),
     async restart() {
       await page.goto(app);
     },
@@ -108,10 +115,13 @@ function collectErrors(context: BrowserContext) {
   const errors: string[] = [];
   const onError = (error: WebError) => errors.push(String(error.error()));
   const onMessage = (message: ConsoleMessage) => {
-    // Ignore errors about a missing favicon. The full browser requests one when it opens a picture, for
-    // example.
-    if (message.type() !== 'error' || message.location().url.endsWith('/favicon.ico')) return;
-    errors.push(`${message.text()} (${message.location().url})`);
+    const { url } = message.location();
+    // The full browser requests a favicon when it opens a picture, for example.
+    const isMissingFavicon = url.endsWith('/favicon.ico');
+    // The browser logs each request that fails while a test has turned off the network.
+    const isOffline = message.text().includes('ERR_INTERNET_DISCONNECTED');
+    if (message.type() === 'error' && !isMissingFavicon && !isOffline)
+      errors.push(`${message.text()} (${url})`);
   };
   context.on('weberror', onError).on('console', onMessage);
   const stopCollecting = () => context.off('weberror', onError).off('console', onMessage);
