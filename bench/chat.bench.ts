@@ -52,7 +52,6 @@ export async function measure(): Promise<Measurement[]> {
   const rerendered = await listRerendered(servers, ben);
   const frames = await timeFrames(ben, session);
   await ben.context().close();
-  servers.stop();
   rmSync(profiles, { recursive: true });
   return [
     {

@@ -34,8 +34,6 @@ export async function measure(): Promise<Measurement[]> {
   }
   await page.getByRole('tab', { name: 'Overseas' }).click();
   const jumps = await timeLetters(page);
-  await page.context().close();
-  servers.stop();
   return [
     {
       what: 'from a tap on the region to the list of regions',

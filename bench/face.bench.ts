@@ -32,8 +32,6 @@ export async function measure(): Promise<Measurement[]> {
   await page.getByTestId('confirm_dialog').waitFor();
   const { frameTimes, tasks } = await page.evaluate(() => window.recorded);
   const intervals = frameTimes.slice(1).map((time, index) => time - frameTimes[index]!);
-  await page.context().close();
-  servers.stop();
   return [
     {
       what: 'time between two analysed camera frames',

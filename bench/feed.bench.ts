@@ -26,8 +26,6 @@ export async function measure(): Promise<Measurement[]> {
   await restoreCpu(session);
   await scrollToEnd(page);
   const after = await measureMemoryUse(page);
-  await page.context().close();
-  servers.stop();
   return [
     { what: 'median frame while scrolling', value: median(frames), unit: 'ms', limit: 17 },
     { what: 'longest frame while scrolling', value: Math.round(Math.max(...frames)), unit: 'ms', limit: 50 },

@@ -35,7 +35,6 @@ export async function measure(): Promise<Measurement[]> {
   const opened = await timeOpening(page);
   const sent = await timeSending(page);
   await page.context().close();
-  servers.stop();
   rmSync(profile, { recursive: true });
   return [
     { what: 'from the start of the app to the list of chats', value: listed, unit: 'ms' },

@@ -14,7 +14,7 @@ export const name = 'An API call from a page through the host, compared with a d
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
-  const { address, stop } = await servePage('call.html', { QUON_GATEWAY: new URL(servers.gateway).host });
+  const address = await servePage('call.html', { QUON_GATEWAY: new URL(servers.gateway).host });
   const page = await (await openBrowser()).newPage();
   await page.goto(address);
   await page.waitForFunction(() => 'timeCall' in window);
@@ -28,8 +28,6 @@ export async function measure(): Promise<Measurement[]> {
     await client.getPublicKey({});
     direct.push(performance.now() - start);
   }
-  stop();
-  servers.stop();
   const [hostMs, directMs] = [throughHost, direct].map((times) => median(times.slice(WARM_UP))) as [
     number,
     number,

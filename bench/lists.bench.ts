@@ -24,8 +24,6 @@ export async function measure(): Promise<Measurement[]> {
   await slowDownCpu(page);
   const measured = [{ what: 'the user’s own posts', frames: await scrollOwnPosts(page) }];
   for (const list of lists) measured.push({ what: list.what, frames: await scrollPage(page, list) });
-  await page.context().close();
-  servers.stop();
   return measured.map(({ what, frames }) => ({ what, value: median(frames), unit: 'ms', limit: 17 }));
 }
 

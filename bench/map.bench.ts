@@ -21,15 +21,18 @@ export async function measure(): Promise<Measurement[]> {
   const smoothness = await measureFrames(servers);
   const starts = await measureStarts(servers);
   const memory = await measureMemory(servers);
-  servers.stop();
   return [...smoothness, ...starts, ...memory];
 }
 
 /** Drags and pinches a map with 200 markers. */
 async function measureFrames(servers: TestServers): Promise<Measurement[]> {
-  const served = await servePage('map.html', { QUON_STORE: new URL(servers.store).host }, { pictures: true });
+  const address = await servePage(
+    'map.html',
+    { QUON_STORE: new URL(servers.store).host },
+    { pictures: true },
+  );
   const page = await openPhone();
-  await page.goto(served.address);
+  await page.goto(address);
   await page.waitForSelector('body[data-complete]');
   await slowDownCpu(page);
   // Both actions run twice: first to load the map tiles into the cache, then to measure the frames.
@@ -49,7 +52,6 @@ async function measureFrames(servers: TestServers): Promise<Measurement[]> {
   const dragged = await framesDuring(page, drags);
   const pinched = await framesDuring(page, pinches);
   await page.context().close();
-  served.stop();
   return [
     { what: 'median frame while dragging 200 markers', value: median(dragged), unit: 'ms', limit: 17 },
     { what: 'median frame while pinching them', value: median(pinched), unit: 'ms', limit: 17 },

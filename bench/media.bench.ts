@@ -13,7 +13,7 @@ const folder = 'backend/seed/photos';
 export const name = 'Preparing photos and videos for an upload';
 
 export async function measure(): Promise<Measurement[]> {
-  const { address, stop } = await servePage('media.html');
+  const address = await servePage('media.html');
   const page = await (await openBrowser()).newPage();
   const photos = await Promise.all(readdirSync(folder).slice(0, PHOTOS).map(enlarge));
   await page.route('**/photo-*', (route) =>
@@ -30,8 +30,6 @@ export async function measure(): Promise<Measurement[]> {
     rounds.push(await page.evaluate((photos) => window.mediaBench.compressPhotos(photos), addresses));
   }
   const video = await page.evaluate((seconds) => window.mediaBench.processVideo(seconds), VIDEO_SECONDS);
-  await page.close();
-  stop();
   const ready = median(rounds.map(({ time }) => time));
   const longestTask = Math.max(...rounds.map((round) => round.longestTask));
   return [

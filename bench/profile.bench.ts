@@ -24,8 +24,6 @@ export async function measure(): Promise<Measurement[]> {
   const regions = await timeRegions(page);
   const countries = await timePicker(page, 'Live in', 'choose_region');
   const languages = await timePicker(page, 'I Speak', 'language_picker');
-  await page.context().close();
-  servers.stop();
   return [
     { what: 'from a tap on "Save" to the new avatar (normal CPU)', value: avatar, unit: 'ms', limit: 2000 },
     {

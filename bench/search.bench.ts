@@ -29,7 +29,6 @@ export async function measure(): Promise<Measurement[]> {
   const searches = [];
   for (const word of words) searches.push(await timeSearch(page, word));
   await page.context().close();
-  servers.stop();
   rmSync(profile, { recursive: true });
   return [
     {

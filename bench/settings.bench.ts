@@ -37,8 +37,6 @@ export async function measure(): Promise<Measurement[]> {
   await slowDownCpu(page);
   const theme = await timeChoices(page, '/me_setting_theme', themes);
   const language = await timeChoices(page, '/me_setting_language', languages);
-  await page.context().close();
-  servers.stop();
   return [
     {
       what: 'from a tap on a theme to the page in this theme',

@@ -39,8 +39,6 @@ export async function measure(): Promise<Measurement[]> {
     await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
     return changes;
   }, SECONDS);
-  await page.context().close();
-  servers.stop();
   return [
     { what: 'changes to the countdowns per second', value: digits / SECONDS, unit: '' },
     { what: 'changes to anything else', value: others, unit: '', limit: 0 },

@@ -12,7 +12,7 @@ export const name = 'The first screen with empty caches, compared with an empty 
 
 export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
-  const empty = await servePage('emptyReact.html');
+  const emptyPage = await servePage('emptyReact.html');
   const app: number[] = [];
   const plain: number[] = [];
   let scripts: string[] = [];
@@ -20,14 +20,12 @@ export async function measure(): Promise<Measurement[]> {
     const first = await openFirstScreen(servers.app);
     app.push(first.time);
     scripts = first.scripts;
-    plain.push((await openFirstScreen(empty.address)).time);
+    plain.push((await openFirstScreen(emptyPage)).time);
   }
   const slow: number[] = [];
   for (let round = 0; round < 3; round++)
     slow.push((await openFirstScreen(servers.app, SLOW_NETWORK_BYTES_PER_S)).time);
   const codes = await Promise.all(scripts.map(async (address) => (await fetch(address)).arrayBuffer()));
-  empty.stop();
-  servers.stop();
   const gzipped = codes.reduce((sum, code) => sum + gzipSync(new Uint8Array(code)).length, 0);
   return [
     { what: 'JavaScript before the first screen, gzipped', value: gzipped / 1000, unit: 'kB', limit: 200 },

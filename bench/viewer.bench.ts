@@ -44,8 +44,6 @@ export async function measure(): Promise<Measurement[]> {
       await page.waitForTimeout(250);
     }
   });
-  await page.context().close();
-  servers.stop();
   return [
     { what: 'from a tap on a photo to the open viewer', value: median(openings), unit: 'ms', limit: 100 },
     { what: 'median frame while swiping', value: median(frames), unit: 'ms', limit: 17 },

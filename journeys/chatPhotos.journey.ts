@@ -5,7 +5,6 @@ import { control, newUser } from './support/backEnd';
 import { say } from './support/chatMessages';
 import { choosePhotos, GREEN, RED, solidImage, waitForImage } from './support/chatPhotos';
 import { drag } from './support/drag';
-import { loadedImage } from './support/expectVisible';
 import { longTimeout } from './support/longTimeout';
 import { openChat } from './support/openChat';
 import { openLink } from './support/openLink';
@@ -133,7 +132,7 @@ it('the chat doesn’t display a photo that has far more pixels than its message
   await sendPhotoAs(ann, ben, phone, 'huge', solidImage(RED, { width: 9000, height: 9000 }));
   const photos = photosIn(await openChat(phone.page, ann));
   await waitForImage(photos.first());
-  expect(await photos.last().locator(loadedImage).count()).toBe(0);
+  await photos.last().locator('[style*="image_broken"]').waitFor();
 });
 
 it('a photo in a chat is marked as expired when it is more than a week old', async () => {

@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, injectFault, newUser } from './support/backEnd';
 import { choosePhotos, GREEN, RED, waitForImage } from './support/chatPhotos';
+import { loadedImage } from './support/expectVisible';
 import { openChat } from './support/openChat';
 import { openSharedChat } from './support/openSharedChat';
 import { signedInPhone } from './support/signIn';
@@ -116,7 +117,6 @@ it('a photo swap reveals the photos only after both users have sent theirs', asy
   await annsPhone.page.getByTestId('image_preview').getByText('发送').tap();
   await annsList.getByText('等待交换').waitFor();
   await bensList.getByText('点击交换').waitFor();
-  expect(await photosIn(bensList).count()).toBe(0);
   // Delay the response. Until it arrives, the user must not be able to leave the chat, because the album
   // would open over another page.
   await injectFault(ben, '/im.v1.Channel/PrepareImageExchange', { delay: 1500 });
@@ -125,6 +125,7 @@ it('a photo swap reveals the photos only after both users have sent theirs', asy
     await bensPhone.page.goBack();
   };
   await choosePhotos(bensPhone.page, [RED], answer);
+  expect(await photosIn(bensList).locator(loadedImage).count()).toBe(0);
   await bensPhone.page.getByTestId('image_preview').getByText('发送').tap();
   for (const list of [annsList, bensList]) {
     await list

@@ -14,7 +14,10 @@ export interface TestServers {
   stop(): void;
 }
 
-/** Starts a simulated back end and a host for tests and benchmarks, on free ports and with new data. */
+/**
+ * Starts a simulated back end and a host for tests and benchmarks, on free ports and with new data. They stop
+ * with this process at the latest.
+ */
 export async function startTestServers(): Promise<TestServers> {
   const [port, gateway, im, store] = await freePorts(4);
   const data = mkdtempSync(join(tmpdir(), 'quon-data-'));
@@ -27,6 +30,11 @@ export async function startTestServers(): Promise<TestServers> {
     QUON_STORE: `127.0.0.1:${store}`,
     QUON_DATA: data,
   });
+  const stop = () => {
+    servers.stop();
+    rmSync(data, { recursive: true, force: true });
+  };
+  process.once('exit', stop);
   const storeUrl = `http://127.0.0.1:${store}`;
   return {
     app: `http://localhost:${port}`,
@@ -37,10 +45,7 @@ export async function startTestServers(): Promise<TestServers> {
       const response = await fetch(`${storeUrl}/control/${name}`, { method: 'POST', body });
       if (!response.ok) throw new Error(`${name}: ${await response.text()}`);
     },
-    stop() {
-      servers.stop();
-      rmSync(data, { recursive: true, force: true });
-    },
+    stop,
   };
 }
 
