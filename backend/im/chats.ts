@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
-import { ExchangeContent, FlameContent } from '@/im/contents';
 import { isJsonMap, type JsonMap, parseJsonMap } from '@/im/contents/json';
 import { stringify } from '@/im/contents/payload';
 import { userIdOf } from '../accounts/users';
@@ -12,7 +11,8 @@ import { Commands } from './commands';
 import { type Device, Devices } from './devices';
 import { Groups } from './groups';
 import { type Message, MessageLog } from './messageLog';
-import { type Draft, isTooLong, refusalReason, SendReason } from './rules';
+import { ReadableContents } from './readableContents';
+import { type Draft, refusalReason, SendReason } from './rules';
 import { sanitizeContent } from './sanitizeContent';
 import { Views } from './views';
 
@@ -43,6 +43,7 @@ export interface SendResult {
 /** Stores messages and delivers them to their receivers. */
 export class Chats {
   readonly log: MessageLog;
+  readonly contents: ReadableContents;
   readonly views: Views;
   readonly groups: Groups;
   readonly devices = new Devices();
@@ -52,6 +53,7 @@ export class Chats {
 
   constructor(private readonly backend: Stores) {
     this.log = new MessageLog(backend.store);
+    this.contents = new ReadableContents(this.log, backend.users);
     this.views = new Views(backend.store);
     this.groups = new Groups(backend.store);
     this.commands = new Commands(backend.store, this.devices, backend.now);
@@ -91,16 +93,6 @@ export class Chats {
   }
 
   /**
-   * A message's content as its readers get it, including the quoted message. The server adds the quoted text
-   * itself, so that no sender can forge a quote, and recalled messages disappear from quotes as well.
-   */
-  contentOf(message: Pick<Message, 'content' | 'kind' | 'quotes'>): string {
-    const quoted = message.quotes && this.log.get(message.quotes);
-    if (!quoted) return storedContent(message);
-    return stringify({ ...parseJsonMap(storedContent(message)), reply: this.quoteOf(quoted) });
-  }
-
-  /**
    * Returns a message's flags for one user. The user's own messages aren't marked as unread, and neither are
    * group messages from people whom the user blocks.
    */
@@ -108,23 +100,6 @@ export class Chats {
     const { blocks } = this.backend.relations;
     const countsAsUnread = uid !== from && !blocks.has(userIdOf(uid) ?? 0, userIdOf(from) ?? 0);
     return countsAsUnread ? flags : flags & ~MessageFlag.unread;
-  }
-
-  /**
-   * Returns a quoted message. Recalled messages, and those that only some users may see, are reduced to their
-   * type.
-   */
-  private quoteOf({ id, seq, from, kind, content, visibles }: Message): JsonMap {
-    const isPrivate = visibles !== undefined || kind === FlameContent.type || kind === ExchangeContent.type;
-    const isRecalled = this.log.stateOf(id)?.revokedBy !== undefined;
-    return {
-      root_mid: '',
-      message_id: String(id),
-      message_seq: seq,
-      from_uid: from,
-      from_name: this.backend.users.get(userIdOf(from) ?? 0)?.profile.nickname ?? '',
-      payload: isPrivate || isRecalled ? { type: kind } : parseJsonMap(storedContent({ content, kind })),
-    };
   }
 
   /** Returns undefined if the user may not send this content. */
@@ -168,7 +143,7 @@ export class Chats {
 
   private publish(draft: Draft, origin?: Device): Message {
     const message = this.log.append(draft);
-    const payload = this.contentOf(message);
+    const payload = this.contents.of(message);
     for (const uid of this.members(message)) {
       if (!isMeantFor(uid, message)) continue;
       const packet = { ...recvPacket(message, this.flagsFor(uid, message)), payload };
@@ -182,13 +157,6 @@ export class Chats {
     return message;
   }
 }
-
-/**
- * Returns a message's content, or only its type if the content is too long. Earlier versions stored contents
- * of any length, but a huge message would prevent the app from loading its chats.
- */
-const storedContent = (message: Pick<Message, 'content' | 'kind'>): string =>
-  isTooLong(message) ? stringify({ type: message.kind }) : message.content;
 
 export const isMeantFor = (uid: string, { from, visibles }: Pick<Message, 'from' | 'visibles'>): boolean =>
   uid === from || !visibles || visibles.includes(uid);

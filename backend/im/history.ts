@@ -78,7 +78,7 @@ export class History {
       timestamp: message.time,
       isDeleted,
       extra: state && extraOf(state),
-      payloadJson: isWithheld ? JSON.stringify({ type: message.kind }) : this.chats.contentOf(message),
+      payloadJson: isWithheld ? JSON.stringify({ type: message.kind }) : this.chats.contents.of(message),
     } satisfies MessageInitShape<typeof MessageInfoSchema>;
   }
 

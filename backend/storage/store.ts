@@ -65,7 +65,7 @@ export class Store {
 
   /**
    * Collects all changes that `work` makes, and writes them to the journal together at the end. This is much
-   * faster for thousands of records. If `work` fails, none of the changes are written.
+   * faster for thousands of records. If `work` fails, the changes stay in memory, but none are written.
    */
   async batch(work: () => Promise<void>): Promise<void> {
     const lines: string[] = [];
