@@ -1,5 +1,7 @@
 import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { User } from '@/api/client/user';
+import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
 import { systemAccounts } from '@/im/client/systemAccounts';
@@ -30,6 +32,7 @@ beforeEach(async () => {
     { name: '/', load },
     { name: '/convo_convo_person', load },
     { name: '/convo_message_admin', load },
+    { name: '/login_login_main', load },
   ]);
   await navigator.replaceAll('/');
   world = await AppWorld.start();
@@ -39,6 +42,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   banners.dismiss('message');
+  vi.restoreAllMocks();
   await world.end();
 });
 
@@ -219,6 +223,22 @@ describe('the system notification for a new message', () => {
     await conversationsOf(app.services).delete(chatWith(ben));
     expect(app.notifications).toEqual([]);
   });
+});
+
+it.each([
+  ['no notification appears', enterBackground],
+  ['no banner appears', returnToForeground],
+])('%s if the user logs out while the sender’s name is loading', async (_, prepare) => {
+  const response = createDeferred<undefined>();
+  const fetchNames = vi.spyOn(User, 'getMetaByImUids').mockReturnValue(response.promise);
+  prepare();
+  world.say(ben, ann, 'for Ann');
+  await eventually(() => expect(fetchNames).toHaveBeenCalled());
+  await app.services.currentUser.logout({ isAccountDeleted: true });
+  response.resolve(undefined);
+  await waitForUnwantedEffects();
+  expect(banner()).toBeUndefined();
+  expect(app.notifications).toEqual([]);
 });
 
 it('no notification appears when a blocked user recalls a message', async () => {

@@ -66,8 +66,8 @@ export class MessageNotifier {
     const shouldNotify = isAnnounced && this.canAnnounceRecall(message);
     const conversation = shouldNotify ? await this.im.conversations.getConversation(message) : undefined;
     if (conversation && !conversation.channel.mute) {
-      const { name } = await this.senderOf(conversation);
-      await this.showMessageNotification(message, name, `[${t('messageRecalled')}]`);
+      const sender = await this.loadSender(conversation);
+      if (sender) await this.showMessageNotification(message, sender.name, `[${t('messageRecalled')}]`);
     } else {
       await this.services.notifications.clear(`"${message.messageId}"`);
     }
@@ -123,7 +123,8 @@ export class MessageNotifier {
     const conversation = await this.im.conversations.getConversation(message);
     // The message may have been read on another device.
     if (!conversation?.unreadCount || conversation.channel.mute) return false;
-    const sender = await this.senderOf(conversation);
+    const sender = await this.loadSender(conversation);
+    if (!sender) return false;
     const preview = previewText(message.body);
     if (this.isAway) await this.showMessageNotification(message, sender.name, plainText(preview));
     else this.showBanner(message, sender, preview);
@@ -141,14 +142,21 @@ export class MessageNotifier {
     return !this.isAway && this.im.openChats.of(message).some(({ isCovered }) => !isCovered);
   }
 
-  private async senderOf({ channel }: ConversationItem): Promise<Sender> {
+  /**
+   * Returns undefined if the user logs out in the meantime. The message must then not be shown, because it is
+   * private.
+   */
+  private async loadSender({ channel }: ConversationItem): Promise<Sender | undefined> {
+    const { signal } = this.services.currentUser.session;
     if (isWithPerson(channel)) await this.im.users.load([channel.channelId]);
+    if (signal.aborted) return undefined;
     const { nickname, alias, avatar } = partnerOf(channel, peopleOf(this.services));
     const name = alias || nickname;
     if (name || channel.channelType !== ChannelType.group) return { name, avatar };
     // Fetch the group's name, because the phone doesn't know it yet when the first message arrives.
     const request = ImChannel.getInfo(channel.channelId, { unanswered: 'throw' });
     const info = await request.catch(() => undefined);
+    if (signal.aborted) return undefined;
     return info ? { name: info.name, avatar: info.logo } : { name, avatar };
   }
 

@@ -17,8 +17,8 @@ export class Snaps {
   }
 
   /**
-   * Asks the server for permission to show a snap, a photo that can be viewed only once, and marks the photo
-   * as opened. Returns false if the server refuses or can't be reached.
+   * Asks the server for permission to show a snap, and marks the snap as opened. Returns false if the server
+   * refuses or can't be reached.
    */
   async open({ channelId, channelType, messageId }: MessageRecord): Promise<boolean> {
     if (!(await ImMessage.flame(channelId, messageId))) return false;
@@ -29,7 +29,7 @@ export class Snaps {
     return true;
   }
 
-  /** Deletes an opened snap, a photo that can be viewed only once, from this phone. */
+  /** Deletes the photo of an opened snap from this phone. */
   private async deleteOpened(message: MessageRecord): Promise<void> {
     const { body, clientMsgNo } = message;
     if (body.type !== FlameContent.type || !isOpened(message) || (!body.url && !body.localPath)) return;

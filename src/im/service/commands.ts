@@ -121,8 +121,9 @@ function setFollower(isFollower: boolean): CommandHandler {
   return async ({ im, services }, param) => {
     const imUid = readStringFromJson(param, 'imUid');
     if (!imUid) return;
+    const people = peopleOf(services);
     // Load the person first: posts refer to people by user id, but this command contains only the IM uid.
     await im.users.load([imUid]);
-    peopleOf(services).setFollower(imUid, isFollower);
+    people.setFollower(imUid, isFollower);
   };
 }
