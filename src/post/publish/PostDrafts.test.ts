@@ -83,6 +83,15 @@ describe('a saved draft of a post with a video', () => {
     await vi.waitFor(async () => expect(await findTrimmedFiles()).toEqual([undefined, undefined]));
   });
 
+  it('can be discarded even if the phone fails to delete its files', async () => {
+    const { services, openPage } = await saveDraftWithVideo();
+    const { close, leave } = await openPage({ leaveChoice: 'discard' });
+    vi.spyOn(services.device.files, 'remove').mockRejectedValue(new Error('The storage is damaged'));
+    await leave();
+    expect(close).toHaveBeenCalled();
+    expect(postDraftsOf(services).latest).toBeUndefined();
+  });
+
   it('keeps its video when the login expires and the user logs in again', async () => {
     const { services, openPage } = await startPublishing();
     const { currentUser } = services;

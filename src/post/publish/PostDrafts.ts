@@ -96,8 +96,10 @@ export class PostDrafts {
 
   /** Deletes the given files, except for files that a draft still uses and files in the gallery. */
   async deleteUnusedFiles(paths: readonly LocalPath[]): Promise<void> {
+    const { device, reportError } = this.services;
     const used = new Set(this.all.flatMap(filesOf));
-    await this.services.device.gallery.removeIfOutside(paths.filter((path) => !used.has(path)));
+    const unused = paths.filter((path) => !used.has(path));
+    await device.gallery.removeIfOutside(unused).catch(reportError);
   }
 
   private get all(): StoredPostDraft[] {
