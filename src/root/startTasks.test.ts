@@ -1,5 +1,6 @@
 import type { Interceptor } from '@connectrpc/connect';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { createDeferred } from '@/app/createDeferred';
 import { openController } from '@/app/navigation/testPage';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { AppWorld, eventually, PhoneStorage } from '@/im/service/testWorld';
@@ -26,6 +27,20 @@ it('a failed start task doesn’t stop the other start tasks', async () => {
       expect.arrayContaining(['crash: no IM server', 'SaveDataWithProvinceCode', 'push', 'crash user 7']),
     ),
   );
+});
+
+it('start tasks that are still waiting for the chat server don’t run after a logout', async () => {
+  const { services, calls } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+  });
+  const connection = createDeferred<boolean>();
+  vi.spyOn(services.im, 'ensureStarted').mockReturnValue(connection.promise);
+  const running = runStartTasks(services);
+  await services.currentUser.session.end(services.reportError);
+  connection.resolve(false);
+  await running;
+  expect(calls).not.toContain('push');
 });
 
 /** Ann changes her name to one that the server refuses. The editor's page has already been closed. */

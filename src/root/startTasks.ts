@@ -70,9 +70,11 @@ async function finishSubmissions(services: Services): Promise<void> {
   await resumeSubmissions(services);
 }
 
-/** Starts all tasks, even if one of them fails. */
+/** Starts all tasks, even if one of them fails. Stops when the user logs out. */
 export async function runStartTasks(services: Services): Promise<void> {
+  const { signal } = services.currentUser.session;
   for (const { run, isAwaited } of tasks) {
+    if (signal.aborted) return;
     const running = run(services).catch(services.reportError);
     if (isAwaited) await running;
   }
