@@ -41,7 +41,9 @@ export class PushService {
     private readonly links: AppLinks,
   ) {}
 
+  /** Call this after each login: the server needs the phone's push token again for each account. */
   async initPushService(): Promise<void> {
+    this.needsLocalNotifications = true;
     const hasPush = await this.push
       .initialise(pushKeys, (extras) => this.links.handlePushClick(extras))
       .then(
