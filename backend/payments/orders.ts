@@ -112,8 +112,8 @@ export class Orders {
   }
 
   /**
-   * Delivers an order. The payment service calls this when the buyer pays, and cancels the payment if it throws
-   * an error. Repeated calls have no effect.
+   * Delivers an order. The payment service calls this method when the buyer pays, and cancels the payment if
+   * the call fails. Repeated calls have no effect.
    */
   confirmPayment(num: string): void {
     const order = this.orders.getExisting(num);
