@@ -5,11 +5,13 @@ import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import {
-  AppWorld,
+  ann,
   eventually,
   type Person,
+  startWorldForEachTest,
   type TestApp,
   waitForUnwantedEffects,
+  world,
 } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
@@ -17,25 +19,15 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { HEAD_HEIGHT, type ListScroller, MessagesController, ROW_HEIGHT } from './MessagesController';
 import { sparkleCallersOf } from './sparkle/SparkleCallers';
 
-let world: AppWorld;
-let ann: Person;
 let app: TestApp;
 let messages: MessagesController;
 
-vi.setConfig({ testTimeout: 30_000 });
-
+startWorldForEachTest();
 beforeEach(async () => {
-  world = await AppWorld.start();
-  ann = world.person('安');
   app = await world.startApp(ann);
   messages = new MessagesController(app.services);
 });
-afterEach(async () => {
-  messages.end();
-  for (const layer of navigator.openLayers) navigator.close(layer);
-  vi.restoreAllMocks();
-  await world.end();
-});
+afterEach(() => messages.end());
 
 /** Lets each person send a message to the user. */
 async function receiveFrom(people: Person[]) {

@@ -1,34 +1,20 @@
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImUser } from '@/api/client/im';
 import type { SyncConversationReq } from '@/api/schema/gen/im/v1/im_pb';
 import {
-  AppWorld,
+  ann,
+  ben,
   chatListOf,
   eventually,
-  type Person,
   PhoneStorage,
-  resetNavigator,
+  startWorldForEachTest,
   type TestApp,
   untilConnected,
+  world,
 } from './testWorld';
 
-let world: AppWorld;
-let ann: Person;
-let ben: Person;
-
-vi.setConfig({ testTimeout: 30_000 });
-
-beforeEach(async () => {
-  resetNavigator();
-  world = await AppWorld.start();
-  ann = world.person('安');
-  ben = world.person('本');
-});
-afterEach(async () => {
-  vi.restoreAllMocks();
-  await world.end();
-});
+startWorldForEachTest();
 
 describe('ensureStarted of the chat client', () => {
   it('opens only one connection when it is called twice at the same time', async () => {

@@ -10,41 +10,33 @@ import { blockListOf } from '@/people/BlockList';
 import { peopleOf } from '@/people/People';
 import { banners } from '@/ui_kit/feedback/banners';
 import {
-  AppWorld,
+  type AppWorld,
+  ann,
+  ben,
   chatWith,
   eventually,
   type Person,
   PhoneStorage,
+  startWorldForEachTest,
   type TestApp,
   waitForUnwantedEffects,
+  world,
 } from './testWorld';
 
-let world: AppWorld;
-let ann: Person;
-let ben: Person;
 let app: TestApp;
 
-vi.setConfig({ testTimeout: 30_000 });
-
+startWorldForEachTest();
 beforeEach(async () => {
   const load = async () => ({ default: () => null });
   navigator.pages.register([
     { name: '/', load },
     { name: '/convo_convo_person', load },
     { name: '/convo_message_admin', load },
-    { name: '/login_login_main', load },
   ]);
   await navigator.replaceAll('/');
-  world = await AppWorld.start();
-  ann = world.person('安');
-  ben = world.person('本');
   app = await world.startApp(ann);
 });
-afterEach(async () => {
-  banners.dismiss('message');
-  vi.restoreAllMocks();
-  await world.end();
-});
+afterEach(() => banners.dismiss('message'));
 
 type BannerProps = { name: string; preview: { props: { text: string } }; onTap(): void };
 const banner = () => (banners.message?.content as { props: BannerProps } | undefined)?.props;

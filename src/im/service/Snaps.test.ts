@@ -1,24 +1,17 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImMessage } from '@/api/client/im';
 import { isOpened } from '@/im/client/store/records';
 import { FlameContent } from '@/im/contents';
-import { AppWorld, eventually, type Person, type TestApp } from './testWorld';
+import { ann, ben, eventually, startWorldForEachTest, type TestApp, world } from './testWorld';
 
-let world: AppWorld;
-let ann: Person;
-let ben: Person;
 let app: TestApp;
 /** The keys of the cached pictures that were deleted. */
 let removed: string[];
 /** The id of Ben's snap on the server. */
 let snapId: string;
 
-vi.setConfig({ testTimeout: 30_000 });
-
+startWorldForEachTest();
 beforeEach(async () => {
-  world = await AppWorld.start();
-  ann = world.person('Ann');
-  ben = world.person('Ben');
   app = await world.startApp(ann);
   removed = [];
   const remove = async (key: string) => void removed.push(key);
@@ -27,10 +20,6 @@ beforeEach(async () => {
   const sent = world.backend.messenger.sendAs(ben.uid, ann.uid, { type: FlameContent.type, flame });
   snapId = String(sent.message!.id);
   await eventually(async () => expect(await readSnap()).toBeDefined());
-});
-afterEach(async () => {
-  vi.restoreAllMocks();
-  await world.end();
 });
 
 const readSnap = async () => (await app.im.messages.syncChannelMessages({ channelId: ben.uid })).messages[0]!;

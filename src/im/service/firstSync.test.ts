@@ -5,23 +5,23 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { banners } from '@/ui_kit/feedback/banners';
 import {
-  AppWorld,
+  ann,
+  ben,
   chatWith,
   eventually,
   type Person,
+  startWorldForEachTest,
   type TestApp,
   waitForUnwantedEffects,
+  world,
 } from './testWorld';
 
-let world: AppWorld;
-let ann: Person;
-let ben: Person;
 let muted: Person;
 let app: TestApp;
 /** Lets the reply to the first sync arrive on the phone. */
 let releaseReply: () => void;
 
-vi.setConfig({ testTimeout: 30_000 });
+startWorldForEachTest();
 
 const untilUnread = () => eventually(() => expect(app.im.totalUnread).toBeGreaterThan(0));
 
@@ -29,9 +29,6 @@ const untilUnread = () => eventually(() => expect(app.im.totalUnread).toBeGreate
 beforeEach(async () => {
   navigator.pages.register([{ name: '/', load: async () => ({ default: () => null }) }]);
   await navigator.replaceAll('/');
-  world = await AppWorld.start();
-  ann = world.person('安');
-  ben = world.person('本');
   muted = world.person('卡尔');
   for (const person of [ben, muted]) for (let n = 1; n <= 30; n++) world.say(person, ann, `old ${n}`);
   world.backend.messenger.chats.views.change(ann.uid, muted.uid, { mute: true });
@@ -52,7 +49,6 @@ beforeEach(async () => {
 afterEach(async () => {
   releaseReply();
   banners.dismiss('message');
-  await world.end();
 });
 
 const finishSync = async () => {

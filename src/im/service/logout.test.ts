@@ -1,37 +1,23 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImUser } from '@/api/client/im';
 import { sessionScoped } from '@/app/session/sessionScoped';
 import { referencedFiles } from '@/app/stores/referencedFiles';
 import { MessageStatus } from '@/im/client/store/records';
 import { ImageContent, TextContent } from '@/im/contents';
 import {
-  AppWorld,
+  ann,
+  ben,
   chatListOf,
   chatWith,
   eventually,
   loseNetwork,
-  type Person,
   PhoneStorage,
-  resetNavigator,
+  startWorldForEachTest,
   type TestApp,
+  world,
 } from './testWorld';
 
-let world: AppWorld;
-let ann: Person;
-let ben: Person;
-
-vi.setConfig({ testTimeout: 30_000 });
-
-beforeEach(async () => {
-  resetNavigator();
-  world = await AppWorld.start();
-  ann = world.person('安');
-  ben = world.person('本');
-});
-afterEach(async () => {
-  vi.restoreAllMocks();
-  await world.end();
-});
+startWorldForEachTest();
 
 const text = (words: string) => TextContent.create({ text: words });
 

@@ -1,35 +1,23 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { Interceptor } from '@connectrpc/connect';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImConversation } from '@/api/client/im';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { ChannelType } from '@/im/client/store/records';
 import {
-  AppWorld,
+  ann,
+  ben,
   chatListOf,
   chatWith,
   eventually,
   loseNetwork,
-  type Person,
-  resetNavigator,
   restoreNetwork,
+  startWorldForEachTest,
   type TestApp,
+  waitForUnwantedEffects,
+  world,
 } from './testWorld';
 
-let world: AppWorld;
-let ann: Person;
-let ben: Person;
-
-vi.setConfig({ testTimeout: 30_000 });
-
-beforeEach(async () => {
-  resetNavigator();
-  world = await AppWorld.start();
-  ann = world.person('安');
-  ben = world.person('本');
-});
-afterEach(async () => {
-  vi.restoreAllMocks();
-  await world.end();
-});
+startWorldForEachTest();
 
 describe('a chat that the user reads offline', () => {
   let app: TestApp;
@@ -135,4 +123,52 @@ it('opening an empty chat offline doesn’t mark later messages as read', async 
   await restoreNetwork(app);
   await mutationQueueOf(app.services).flush();
   expect(await chatListOf(app)).toEqual([{ channelId: ben.uid, text: 'hello', unreadCount: 1 }]);
+});
+
+it('reading a chat on another device clears the chat’s unread count and notifications', async () => {
+  const app = await world.startApp(ann);
+  Object.assign(app.services.device.lifecycle, { state: 'hidden' });
+  world.say(ben, ann, 'one');
+  world.say(ben, ann, 'two');
+  await eventually(() => expect(app.im.totalUnread).toBe(2));
+  await eventually(() => expect(app.notifications).not.toEqual([]));
+  await ImConversation.clearUnread(ben.uid, ChannelType.person);
+  await eventually(() => expect(app.im.totalUnread).toBe(0));
+  await eventually(() => expect(app.shown.badge).toBe(0));
+  await eventually(() => expect(app.notifications).toEqual([]));
+});
+
+it('a new message stays unread if it arrives while older messages are being marked as read', async () => {
+  let sendClearing = () => {};
+  const clearing = new Promise<void>((resolve) => {
+    sendClearing = resolve;
+  });
+  const onClearUnread = vi.fn();
+  const delayClearUnread: Interceptor = (next) => async (call) => {
+    if (call.method.name !== 'ClearUnread') return next(call);
+    onClearUnread();
+    await clearing;
+    return next(call);
+  };
+  const app = await world.startApp(ann, { interceptors: [delayClearUnread] });
+  Object.assign(app.services.device.lifecycle, { state: 'hidden' });
+  const onCommand = vi.fn();
+  app.im.events.command.add('test', onCommand);
+  const counts = () => ({ unread: app.im.totalUnread, notifications: app.notifications.length });
+  world.say(ben, ann, 'one');
+  await eventually(() => expect(counts()).toEqual({ unread: 1, notifications: 1 }));
+
+  const reading = app.im.markRead(chatWith(ben), 1);
+  await eventually(() => expect(counts()).toEqual({ unread: 0, notifications: 0 }));
+  await eventually(() => expect(onClearUnread).toHaveBeenCalled());
+  world.say(ben, ann, 'two');
+  await eventually(() => expect(counts()).toEqual({ unread: 1, notifications: 1 }));
+  sendClearing();
+  await reading;
+
+  // The server notifies all of the user's devices that the chat was read, including this one.
+  const report = expect.objectContaining({ cmd: 'UnreadClear' });
+  await eventually(() => expect(onCommand).toHaveBeenCalledWith(report));
+  await waitForUnwantedEffects();
+  expect(counts()).toEqual({ unread: 1, notifications: 1 });
 });

@@ -1,37 +1,24 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
 import {
-  AppWorld,
+  type AppWorld,
+  ann,
+  ben,
   chatWith,
   eventually,
   loseNetwork,
-  type Person,
   PhoneStorage,
-  resetNavigator,
+  startWorldForEachTest,
   type TestApp,
   untilConnected,
   waitForUnwantedEffects,
+  world,
 } from './testWorld';
 
-let world: AppWorld;
-let ann: Person;
-let ben: Person;
-
-vi.setConfig({ testTimeout: 30_000 });
-
-beforeEach(async () => {
-  resetNavigator();
-  world = await AppWorld.start();
-  ann = world.person('安');
-  ben = world.person('本');
-});
-afterEach(async () => {
-  vi.restoreAllMocks();
-  await world.end();
-});
+startWorldForEachTest();
 
 const text = (words: string) => TextContent.create({ text: words });
 

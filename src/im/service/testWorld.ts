@@ -1,7 +1,7 @@
 import type { DescService } from '@bufbuild/protobuf';
 import type { Interceptor } from '@connectrpc/connect';
 import { createGrpcTransport } from '@connectrpc/connect-node';
-import { expect, vi } from 'vitest';
+import { afterEach, beforeEach, expect, vi } from 'vitest';
 import { FaultyNetwork } from '@/api/client/FaultyNetwork';
 import { navigator } from '@/app/navigation/Navigator';
 import type { RootScreen } from '@/app/navigation/RootScreen';
@@ -67,6 +67,13 @@ export class AppWorld {
       type: TextContent.type,
       text: { content: text },
     });
+  }
+
+  /** The moderators confirm that the person's profile picture shows their face. */
+  approveFace({ id }: Person): void {
+    const { users, reviews } = this.backend;
+    users.patch(id, { checkedAvatar: users.get(id)!.profile.avatar });
+    reviews.decide('face', id, true);
   }
 
   /** Returns a gateway client for another device of this person. */
@@ -167,6 +174,26 @@ export async function restoreNetwork({ im, phone }: TestApp): Promise<void> {
   const { syncCount } = im;
   phone.network = ['wifi'];
   await eventually(() => expect(im.syncCount).toBeGreaterThan(syncCount));
+}
+
+/** The back end of the current test, and two of its users. */
+export let world: AppWorld;
+export let ann: Person;
+export let ben: Person;
+
+/** Starts a new back end before each test, and stops it afterwards. */
+export function startWorldForEachTest(): void {
+  vi.setConfig({ testTimeout: 30_000 });
+  beforeEach(async () => {
+    resetNavigator();
+    world = await AppWorld.start();
+    ann = world.person('安');
+    ben = world.person('本');
+  });
+  afterEach(async () => {
+    vi.restoreAllMocks();
+    await world.end();
+  });
 }
 
 /** The data on a phone that survives a restart of the app. */

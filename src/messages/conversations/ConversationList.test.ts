@@ -1,39 +1,29 @@
 import { runInAction } from 'mobx';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImConversation } from '@/api/client/im';
 import { createDeferred } from '@/app/createDeferred';
-import { navigator } from '@/app/navigation/Navigator';
 import { ChannelType, type ConversationItem } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { TextContent } from '@/im/contents';
 import {
-  AppWorld,
+  ann,
+  ben,
   chatWith,
   eventually,
   type Person,
   PhoneStorage,
+  startWorldForEachTest,
   type TestApp,
+  world,
 } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { type ConversationList, conversationKey, conversationsOf } from './ConversationList';
 
-let world: AppWorld;
-/** The user whose conversations are tested. */
-let ann: Person;
-let ben: Person;
 let cat: Person;
 
-vi.setConfig({ testTimeout: 30_000 });
-
-beforeEach(async () => {
-  world = await AppWorld.start();
-  ann = world.person('安');
-  ben = world.person('本');
+startWorldForEachTest();
+beforeEach(() => {
   cat = world.person('猫');
-});
-afterEach(async () => {
-  vi.restoreAllMocks();
-  await world.end();
 });
 
 const conversationWith = (person: Person, list: ConversationList) =>
@@ -236,8 +226,6 @@ describe('ConversationList', () => {
 
   it('shows no conversations of the previous user after another user logs in', async () => {
     const { app } = await startWithMessage();
-    // Registers the login page, because the app opens it after a logout.
-    navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
     await app.services.currentUser.logout({ isAccountDeleted: true });
     await app.logIn(ben);
     world.say(ann, ben, 'for Ben');

@@ -5,12 +5,12 @@ import { Comment } from '@/api/schema/gen/feed/v1/feed_pb';
 import { SdReplySchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { eventually } from '@/im/service/testWorld';
+import { ann, eventually, world } from '@/im/service/testWorld';
 import { commentStoreOf } from '@/post/comments/Comment';
 import { PostComments } from '@/post/comments/PostComments';
 import { likes } from './likes';
 import { Replies } from './Replies';
-import { ann, app, openPage, publishPost, startAppForEachTest, world } from './testNotices';
+import { app, openPage, publishPost, startAppForEachTest } from './testNotices';
 
 startAppForEachTest();
 

@@ -2,9 +2,9 @@ import { describe, expect, it, vi } from 'vitest';
 import { texts } from '@/app/texts/texts';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { previewText } from '@/im/service/previews';
-import { eventually, waitForUnwantedEffects } from '@/im/service/testWorld';
+import { ann, eventually, waitForUnwantedEffects, world } from '@/im/service/testWorld';
 import { SystemNotices } from './SystemNotices';
-import { ann, app, openPage, startAppForEachTest, unreadIn, untilUnreadIs, world } from './testNotices';
+import { app, openPage, startAppForEachTest, unreadIn, untilUnreadIs } from './testNotices';
 
 startAppForEachTest();
 

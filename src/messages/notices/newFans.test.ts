@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { eventually, type Person, waitForUnwantedEffects } from '@/im/service/testWorld';
+import { ann, eventually, type Person, waitForUnwantedEffects, world } from '@/im/service/testWorld';
 import { follow } from '../../../backend/people/follow';
 import { newFans } from './newFans';
-import { ann, app, openPage, startAppForEachTest, unreadIn, untilUnreadIs, world } from './testNotices';
+import { app, openPage, startAppForEachTest, unreadIn, untilUnreadIs } from './testNotices';
 
 startAppForEachTest();
 

@@ -1,20 +1,18 @@
 import { expect, it } from 'vitest';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { eventually, type Person, waitForUnwantedEffects } from '@/im/service/testWorld';
+import { ann, eventually, type Person, waitForUnwantedEffects, world } from '@/im/service/testWorld';
 import { follow } from '../../../backend/people/follow';
 import { likePost } from '../../../backend/posts/likePost';
 import { likes } from './likes';
 import { newFans } from './newFans';
 import { SystemNotices } from './SystemNotices';
 import {
-  ann,
   app,
   openPage,
   publishPost,
   returnAfterTwoHours,
   startAppForEachTest,
   untilUnreadIs,
-  world,
 } from './testNotices';
 
 startAppForEachTest();

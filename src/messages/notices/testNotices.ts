@@ -3,26 +3,20 @@ import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import { openController } from '@/app/navigation/testPage';
 import { ChannelType } from '@/im/client/store/records';
-import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+import { ann, eventually, startWorldForEachTest, type TestApp, world } from '@/im/service/testWorld';
 
-export let world: AppWorld;
-/** The user who receives the notices. */
-export let ann: Person;
+/** The app of Ann, who receives the notices. */
 export let app: TestApp;
 const openPages: { end(): void }[] = [];
 
-/** Starts a backend and Ann's app before each test, and stops both afterwards. */
+/** Starts a back end and Ann's app before each test, and stops both afterwards. */
 export function startAppForEachTest(): void {
-  vi.setConfig({ testTimeout: 30_000 });
+  startWorldForEachTest();
   beforeEach(async () => {
-    world = await AppWorld.start();
-    ann = world.person('安');
     app = await world.startApp(ann);
   });
-  afterEach(async () => {
+  afterEach(() => {
     for (const page of openPages.splice(0)) page.end();
-    vi.restoreAllMocks();
-    await world.end();
   });
 }
 

@@ -8,32 +8,21 @@ import {
 } from '@/api/schema/gen/search/v1/search_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { openController } from '@/app/navigation/testPage';
-import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+import { ann, ben, eventually, startWorldForEachTest, type TestApp, world } from '@/im/service/testWorld';
 import { MessageSearch } from './MessageSearch';
 
-let world: AppWorld;
-let ann: Person;
-let ben: Person;
 let app: TestApp;
 let search: MessageSearch;
 let closePage: () => void;
 
-vi.setConfig({ testTimeout: 30_000 });
-
+startWorldForEachTest();
 beforeEach(async () => {
-  world = await AppWorld.start();
-  ann = world.person('安');
-  ben = world.person('本');
   app = await world.startApp(ann);
   const page = openController(() => new MessageSearch(app.services));
   search = page.controller;
   closePage = page.end;
 });
-afterEach(async () => {
-  closePage();
-  vi.restoreAllMocks();
-  await world.end();
-});
+afterEach(() => closePage());
 
 const peopleNamed = (...names: string[]) =>
   create(SearchUserByKeywordReplySchema, {

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { eventually, waitForUnwantedEffects } from '@/im/service/testWorld';
+import { ann, eventually, waitForUnwantedEffects, world } from '@/im/service/testWorld';
 import { MeVisitorsController } from '@/me/visitors/MeVisitorsController';
-import { ann, app, openPage, returnAfterTwoHours, startAppForEachTest, world } from '../notices/testNotices';
+import { app, openPage, returnAfterTwoHours, startAppForEachTest } from '../notices/testNotices';
 import { Visitors } from './Visitors';
 
 startAppForEachTest();

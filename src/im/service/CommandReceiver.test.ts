@@ -1,0 +1,116 @@
+import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
+import { describe, expect, it, vi } from 'vitest';
+import { ImMessage } from '@/api/client/im';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
+import { purchasesOf } from '@/paid/Purchases';
+import { peopleOf } from '@/people/People';
+import { follow } from '../../../backend/people/follow';
+import { ann, ben, eventually, PhoneStorage, startWorldForEachTest, world } from './testWorld';
+
+startWorldForEachTest();
+
+/** Sends a command to Ann's phone. */
+const command = (cmd: CmdType, param = {}) => world.backend.messenger.command(ann.id, cmd, param);
+
+describe('when the phone has missed commands from the server, the app', () => {
+  it('executes the missed commands even if the first request for them fails', async () => {
+    const failingCalls = new Set(['SyncCmd', 'SyncExtra']);
+    const failOnce: Interceptor = (next) => async (call) => {
+      if (!failingCalls.delete(call.method.name)) return next(call);
+      throw new ConnectError('no network', Code.Unavailable);
+    };
+    const { im } = await world.startApp(ann, { interceptors: [failOnce] });
+    const { message } = world.say(ben, ann, 'oops');
+    await eventually(() => expect(im.totalUnread).toBe(1));
+    await im.connection.disconnect();
+    world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+    await im.ensureStarted();
+    await eventually(async () =>
+      expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true),
+    );
+  });
+
+  it('loads the profiles of all new followers with a single request', async () => {
+    const phoneStorage = new PhoneStorage();
+    const first = await world.startApp(ann, { phoneStorage });
+    await eventually(() => expect(first.im.syncCount).toBe(1));
+    await first.im.connection.disconnect();
+    const fans = Array.from({ length: 9 }, () => world.person('粉丝'));
+    for (const fan of fans) follow(world.backend, fan.id, ann.id);
+    const requests: string[] = [];
+    const recordRequests: Interceptor = (next) => (call) => {
+      requests.push(call.method.name);
+      return next(call);
+    };
+    const { services } = await world.startApp(ann, { phoneStorage, interceptors: [recordRequests] });
+    const people = peopleOf(services);
+    await eventually(() => expect(fans.every(({ uid }) => people.getByImUid(uid).isFollower)).toBe(true));
+    expect(requests.filter((name) => name === 'GetMetaByImUids')).toHaveLength(1);
+  });
+
+  it('shows no notifications about recalled messages at the first login on a new phone', async () => {
+    const { message } = world.say(ben, ann, 'oops');
+    world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+    const { im, services, notifications } = await world.openApp(ann);
+    Object.assign(services.device.lifecycle, { state: 'hidden' });
+    await im.ensureStarted();
+    await eventually(() => expect(im.syncCount).toBe(1));
+    await eventually(() => expect(services.store.getInt(`${ann.id}_sync_cmd_version`)).toBeGreaterThan(0));
+    expect(notifications).toEqual([]);
+    expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true);
+  });
+
+  it('skips the commands on a new phone, and loads the current profile and purchases instead', async () => {
+    const { im, services } = await world.openApp(ann);
+    const { store, currentUser } = services;
+    world.backend.memberships.extend(ann.id, 1, 1, 'month');
+    command(CmdType.PayMember);
+    const { orderNum: number } = await world.call(Wechat, ann).appPay({ productIdentity: 'quon_coin_1' });
+    const order = { way: 'wechat', product: 'quon_coin_1', number, at: Date.now() };
+    await store.setString(currentUser.unsentKey('open_order'), JSON.stringify([order]));
+    world.backend.orders.confirmPayment(number);
+    await im.ensureStarted();
+    await eventually(() => expect(currentUser.isVip).toBe(true));
+    await eventually(() => expect(purchasesOf(services).lastPaidOrder.get()).toMatchObject(order));
+  });
+
+  it('ignores an approval of a profile picture that the user has since replaced', async () => {
+    const { im, services } = await world.startApp(ann);
+    const { store, currentUser } = services;
+    const version = () => store.getInt(`${ann.id}_sync_cmd_version`);
+    await eventually(() => expect(version()).not.toBe(0));
+    world.approveFace(ann);
+    await eventually(() => expect(currentUser.profile.isVerified).toBe(true));
+    world.backend.users.patchProfile(ann.id, { avatar: 'another' });
+    await im.connection.disconnect();
+    await im.ensureStarted();
+    await eventually(() => expect(version()).toBeGreaterThan(0));
+    await eventually(() => expect(currentUser.profile.isVerified).toBe(false));
+  });
+
+  it('executes each command only once', async () => {
+    const phoneStorage = new PhoneStorage();
+    // Ann's previous phone has already executed this command.
+    command(CmdType.NewVisitor);
+    const fetchCommands = vi.spyOn(ImMessage, 'syncCmd');
+    const first = await world.startApp(ann, { phoneStorage });
+    await eventually(() => expect(first.im.syncCount).toBe(1));
+    // A new phone skips all commands until the server has no more of them.
+    await eventually(async () => expect((await fetchCommands.mock.results.at(-1)?.value)?.list).toEqual([]));
+    command(CmdType.NewVisitor);
+    await eventually(() => expect(first.im.visits.count).toBe(1));
+    await first.im.connection.disconnect();
+
+    const second = await world.startApp(ann, { phoneStorage });
+    command(CmdType.NewVisitor);
+    await eventually(() => expect(second.im.visits.count).toBe(2));
+  });
+});
+
+it('a banned user is logged out and sees the reason for the ban', async () => {
+  const { services } = await world.startApp(ann);
+  const logout = vi.spyOn(services.currentUser, 'logout');
+  command(CmdType.Block, { reason: '骚扰' });
+  await eventually(() => expect(logout).toHaveBeenCalledWith({ message: '由于骚扰，您的账号已被封禁' }));
+});
