@@ -50,7 +50,7 @@ async function startSparkle({ gateway, control }: TestServers): Promise<void> {
   await control('sparks', { userId, amount: 6 });
   const calls = createClient(Call, createGrpcTransport({ baseUrl: gateway }));
   const headers = { Authorization: `Bearer ${token}` };
-  // The simulated back end may already have started a Sparkle (a paid boost) for this account.
+  // The simulated back end may already have started a Sparkle (a paid promotion) for this account.
   const { hasCalling } = await calls.getCallInfoByUser({}, { headers });
   if (!hasCalling) await calls.startCall({ type: CallDuration.TwoHours, bizId: 'bench' }, { headers });
 }

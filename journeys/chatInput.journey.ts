@@ -25,7 +25,7 @@ async function openChat({ messages }: { messages: number }) {
 
 async function openConversation(page: Page, name: string) {
   await page.getByTestId('tab_chat').tap();
-  // Search only the conversations. The list of Sparkles (paid boosts) above them may contain the same name.
+  // Search only the conversations. The Sparkles (paid promotions) above them may contain the same name.
   await page
     .getByTestId(/^convo_item/)
     .getByText(name)

@@ -75,7 +75,7 @@ it('buying the app’s currency (Sparks) succeeds even if the payment app never 
   await page.getByText('Payment Completed').waitFor();
 });
 
-it('a paid profile promotion lists the user as promoted, and reports its results at the end', async () => {
+it('a Sparkle (a paid promotion) adds the user to a public list, and reports its results at the end', async () => {
   // The list may also contain users from other tests.
   const nickname = `Xiaoman ${randomInt(1e6)}`;
   const user = await newUser({ nickname });

@@ -55,7 +55,7 @@ describe('a pull to refresh on the Messages tab', () => {
     expect(messages.failed).toBe(false);
   });
 
-  it('waits until the Sparkles (paid boosts) have loaded', async () => {
+  it('waits until the Sparkles (paid promotions) have loaded', async () => {
     const sparkles = createDeferred<undefined>();
     vi.spyOn(Search, 'getCallingTop5').mockReturnValueOnce(sparkles.promise);
     void sparkleCallersOf(app.services).load();

@@ -68,7 +68,7 @@ export class MessagesController {
 
   /**
    * Whether the last refresh has failed. The conversations come from the phone's database, so the request for
-   * the running Sparkles (paid boosts) shows whether the server can be reached.
+   * the running Sparkles (paid promotions) shows whether the server can be reached.
    */
   get failed(): boolean {
     return sparkleCallersOf(this.services).callers.failed;

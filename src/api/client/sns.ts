@@ -36,7 +36,7 @@ export const SnsRelation = {
 /** The message with which the server refuses a Sparkle that the user can't pay. It has no code of its own. */
 const PAYMENT_FAILED = '扣费失败';
 
-/** A "call" in the schema is a Sparkle: a paid boost that makes the user more visible for a while. */
+/** A "call" in the schema is a Sparkle: a paid promotion that makes the user more visible for a while. */
 export const SnsCall = {
   getCallCount: () => callApi(call.getCallCount, {}),
   getCallInfoByUser: () => callApi(call.getCallInfoByUser, {}),

@@ -12,7 +12,7 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 /** Switching between the tabs doesn't reload the people more often than this. */
 const MIN_RELOAD_INTERVAL_MS = 5000;
 
-/** The people at the top of the Messages tab, whose Sparkle (a paid boost of their profile) is running. */
+/** The people at the top of the Messages tab, whose Sparkle (a paid promotion) is running. */
 export class SparkleCallers {
   readonly callers: PagedList<CallingUserInfo>;
   count = 0;

@@ -14,7 +14,7 @@ import { openUserPage } from '@/ui_kit/users/openUserPage';
 import { useSparkleCallers } from './SparkleCallers';
 import styles from './SparkleHeader.module.css';
 
-/** The people with a running Sparkle (a paid boost), and a button to start one. */
+/** The people with a running Sparkle (a paid promotion), and a button to start one. */
 export const SparkleHeader = observer(function SparkleHeader() {
   const { callers, count, load } = useSparkleCallers();
   useAutoRetry(callers.failed, load);
@@ -51,7 +51,7 @@ export const SparkleHeader = observer(function SparkleHeader() {
   );
 });
 
-/** Starts a Sparkle (a paid boost of the user's profile), or shows the remaining time of the running one. */
+/** Starts a Sparkle (a paid promotion), or shows the remaining time of the running one. */
 const OwnSparkle = observer(function OwnSparkle() {
   const services = useServices();
   const { isRunning } = useCallCountdown();

@@ -27,7 +27,7 @@ it.each([
   expect(formatCountdown(seconds)).toBe(text);
 });
 
-describe('a Sparkle (a paid boost with a countdown)', () => {
+describe('a Sparkle (a paid promotion with a countdown)', () => {
   it('can’t be started until the server has reported whether another Sparkle is running', () => {
     expect(new CallCountdown({ device }).canStart).toBe(false);
   });

@@ -10,7 +10,7 @@ import styles from './SparkleDialogs.module.css';
 
 /**
  * Shows the current results of the user's running Sparkle, a paid promotion of their profile. Closes
- * automatically when the promotion ends.
+ * automatically when the Sparkle ends.
  */
 export const SparkleStatusDialog = observer(function SparkleStatusDialog() {
   const { callInfo } = useCallCountdown();

@@ -31,7 +31,7 @@ class SparkleResultController implements PageController {
   ) {}
 
   ready(): void {
-    // Updates the status of the user's promotion, because other pages may still show it as running.
+    // Updates the status of the user's Sparkle, because other pages may still show it as running.
     void callCountdownOf(this.services).load();
     void this.query.open();
   }

@@ -29,7 +29,7 @@ const options: SparkleOption[] = [
 
 /**
  * Lets the user buy a Sparkle, which is a paid promotion of their profile. Closes with the result `true` once
- * the promotion has started.
+ * the Sparkle has started.
  */
 export const StartSparkleSheet = observer(function StartSparkleSheet() {
   const close = useClose<boolean>();

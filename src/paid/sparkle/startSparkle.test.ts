@@ -7,7 +7,7 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 import { callCountdownOf } from './CallCountdown';
 import { startSparkle } from './startSparkle';
 
-it('the countdown of a paid profile promotion starts even if its status can’t be loaded', async () => {
+it('the countdown of a Sparkle (a paid promotion) starts even if its status can’t be loaded', async () => {
   let isPaid = false;
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {
@@ -29,7 +29,7 @@ it('the countdown of a paid profile promotion starts even if its status can’t 
   expect(callCountdownOf(services).remainingSeconds).toBeCloseTo(7200, -1);
 });
 
-it('an outdated server response doesn’t end the countdown of a new profile promotion', async () => {
+it('an outdated server response doesn’t end the countdown of a new Sparkle (a paid promotion)', async () => {
   let respond: (() => void) | undefined;
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {
@@ -45,7 +45,7 @@ it('an outdated server response doesn’t end the countdown of a new profile pro
   expect(countdown.isRunning).toBe(true);
 });
 
-it('starting a profile promotion succeeds even if the server’s response is lost', async () => {
+it('starting a Sparkle (a paid promotion) succeeds even if the server’s response is lost', async () => {
   let isPaid = false;
   const backEnd = (router: ConnectRouter) =>
     router.service(Call, {

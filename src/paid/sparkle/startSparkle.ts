@@ -14,7 +14,7 @@ import { callCountdownOf } from './CallCountdown';
 const blockingActionOf = sessionScoped(({ reportError }) => new BlockingAction(reportError));
 
 /**
- * Pays for a Sparkle (a promotion of the user's profile) and starts it. Resolves to false if nothing was
+ * Pays for a Sparkle (a paid promotion of the user's profile) and starts it. Resolves to false if nothing was
  * charged, after telling the user why.
  */
 export async function startSparkle(services: Services, duration: CallDuration): Promise<boolean> {
@@ -34,7 +34,7 @@ export async function startSparkle(services: Services, duration: CallDuration): 
   });
   if (hasTooFewSparks) void offerToBuySparks();
   if (!isStarted) return false;
-  // Remove the error toast. It appears if the response was lost, even though the paid promotion has started.
+  // Remove the error toast. It appears if the response was lost, even though the Sparkle has started.
   overlay.closeToast();
   // Loads the new balance and updates it on the screen.
   void Product.getCoin();
