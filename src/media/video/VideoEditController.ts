@@ -5,6 +5,7 @@ import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
+import { inspectVideo } from '@/device/pictures/inspectVideo';
 import { readVideoFrames, trimVideo } from '@/device/videos/videos';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
@@ -14,10 +15,7 @@ import { frameAt, frameTimes } from './frameStrip';
 const TRIM_FRAMES = 10;
 const TRIM_FRAME_WIDTH = 160;
 const COVER_WIDTH = 750;
-/**
- * Some phones never decode a frame of certain videos. After this time, the video's thumbnail becomes the
- * cover.
- */
+/** Some phones never decode a frame of certain videos. After this time, a thumbnail becomes the cover. */
 const COVER_TIMEOUT_MS = 5000;
 
 /** Lets the user shorten a video that is too long for a post, and choose its cover. */
@@ -112,15 +110,18 @@ export class VideoEditController implements PageController {
   }
 
   /**
-   * Stores the selected frame and returns its path. If the phone hasn't decoded a frame in time, returns the
-   * path of the video's thumbnail.
+   * Stores the selected frame and returns its path. If the phone hasn't decoded a frame in time, the cover is
+   * a thumbnail.
    */
   private async storeCover(): Promise<LocalPath> {
-    // Wait without a timeout if the video was shortened: its thumbnail may show a part that was cut off.
-    const timeout = this.clipFile ? undefined : COVER_TIMEOUT_MS;
-    await when(() => !this.isCoverLoading, { timeout }).catch(() => {});
-    const cover = this.coverFrames[this.selectedFrame];
+    await when(() => !this.isCoverLoading, { timeout: COVER_TIMEOUT_MS }).catch(() => {});
+    const cover = this.coverFrames[this.selectedFrame] ?? (await this.clipThumbnail());
     return cover ? (await this.services.device.files.add(cover)).path : this.asset.thumbnail;
+  }
+
+  /** A shortened video needs a new thumbnail, because the old one may show a part that was cut off. */
+  private async clipThumbnail(): Promise<Blob | undefined> {
+    return this.clipFile && (await inspectVideo(this.clipFile)).thumbnail;
   }
 
   private async storeVideo(): Promise<LocalPath> {
