@@ -66,7 +66,7 @@ export async function uploadAttachment(
       const image = await compressImageToSize(await read(body.localPath), MAX_PICTURE_MB, photoBounds(body));
       const url = await uploadChatFile.image(image, options);
       // Pictures that are sent to customer service aren't checked.
-      if (message.channelId !== systemAccounts.support) checkImage(services, message, url);
+      if (message.channelId !== systemAccounts.support) void checkImage(services, message, url);
       return { content: { ...body, url } };
     }
     case VoiceContent.type:
@@ -79,7 +79,7 @@ export async function uploadAttachment(
     }
     case FlameContent.type: {
       const url = await uploadSnap(body.localPath);
-      checkImage(services, message, url);
+      void checkImage(services, message, url);
       return { content: { ...body, url } };
     }
     case ExchangeContent.type: {
