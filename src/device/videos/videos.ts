@@ -38,8 +38,7 @@ export const trimVideo = (file: Blob, start: number, end: number) => runTask('tr
  * Converts a video to a format that the browser can play. The conversion takes about as long as playing the
  * video. Resolves to an empty file if the video's format is unknown.
  */
-export const convertVideo = (file: Blob, signal?: AbortSignal): Promise<Blob> =>
-  runInWorker<Blob>(conversionWorkerUrl, file, { signal });
+export const convertVideo = (file: Blob): Promise<Blob> => runInWorker<Blob>(conversionWorkerUrl, file);
 
 /** Decodes the frames at `times`, which are in seconds and ascending. Calls `onFrame` with each frame. */
 export const readVideoFrames = (

@@ -8,7 +8,7 @@ vi.mock('@/device/camera', () => ({
   camera: {
     open: vi.fn(async () => ({})),
     hasBothLenses: async () => true,
-    abilities: async () => ({ focuses: false, flashes: ['off'] }),
+    abilities: vi.fn(async () => ({ focuses: false, flashes: ['off'] })),
     takePhoto: vi.fn(async () => new Blob(['a picture'])),
     facesUser: () => false,
     lost: vi.fn(() => new Promise(() => {})),
@@ -104,6 +104,16 @@ it('the camera page reopens a camera that has stopped, and closes if reopening f
   vi.mocked(camera.open).mockRejectedValueOnce(new DOMException('', 'NotReadableError'));
   stopCamera[1]!();
   await vi.waitFor(() => expect(finish).toHaveBeenCalled());
+});
+
+it('the camera doesn’t stay on if reading its abilities fails', async () => {
+  const { finish, show } = openCamera();
+  const stream = {} as MediaStream;
+  vi.mocked(camera.open).mockResolvedValueOnce(stream);
+  vi.mocked(camera.abilities).mockRejectedValueOnce(new TypeError('getCapabilities is not a function'));
+  show();
+  await vi.waitFor(() => expect(finish).toHaveBeenCalled());
+  expect(vi.mocked(camera.stop).mock.lastCall![0]).toBe(stream);
 });
 
 it('leaving the camera page while a photo is being taken reports no error', async () => {

@@ -136,11 +136,7 @@ export class CameraController implements PageController {
     if (this.stream || this.captured) return;
     const { lens, allowVideo } = this;
     try {
-      const stream = await camera.open(lens, { sound: allowVideo });
-      const [hasBothLenses, abilities] = await Promise.all([
-        camera.hasBothLenses(),
-        camera.abilities(stream),
-      ]);
+      const { stream, hasBothLenses, abilities } = await openWithAbilities(lens, allowVideo);
       // Opening the camera takes a while. In the meantime, the user may have left the page or switched the
       // lens.
       if (!this.isVisible || this.stream || lens !== this.lens) return camera.stop(stream);
@@ -182,5 +178,16 @@ export class CameraController implements PageController {
     this.settings.disconnect();
     if (this.stream) camera.stop(this.stream);
     this.stream = undefined;
+  }
+}
+
+async function openWithAbilities(lens: Lens, sound: boolean) {
+  const stream = await camera.open(lens, { sound });
+  try {
+    const [hasBothLenses, abilities] = await Promise.all([camera.hasBothLenses(), camera.abilities(stream)]);
+    return { stream, hasBothLenses, abilities };
+  } catch (error) {
+    camera.stop(stream);
+    throw error;
   }
 }
