@@ -1,7 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
-import { fetchControlList } from './support/backEnd';
-import { choosePicture } from './support/choosePicture';
 import { drag, moveFingers } from './support/drag';
 import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
@@ -124,87 +122,4 @@ it('a shared post can be opened from a chat until the author makes the post priv
   await conversation.tap();
   await chat.getByText('该动态不可见').waitFor();
   expect(await cards.count()).toBe(0);
-});
-
-describe('the form to report a post', () => {
-  const description = '这是我的照片';
-  /** This reason needs a screenshot. */
-  const reason = '肖像侵权';
-
-  async function writeReport() {
-    const { postId } = await newPost('转发此条领十倍好运');
-    const phone = await signedInPhone();
-    const { page } = phone;
-    const post = await openPost(page, postId);
-    await post.getByRole('button', { name: '更多' }).first().tap();
-    await page.getByTestId('action_sheet').getByText('举报').tap();
-    await page.getByText(reason).tap();
-    const form = page.getByTestId('report_form');
-    await form.getByRole('textbox').fill(description);
-    return {
-      ...phone,
-      postId,
-      post,
-      form,
-      submit: () => form.getByRole('button', { name: '提交' }).tap(),
-      /** Chooses a picture, and waits for the album, where the user has to confirm it. */
-      async pickScreenshot() {
-        await form.getByRole('button', { name: '上传图片' }).tap();
-        await choosePicture(page, { width: 900, height: 1600 });
-        const doneButton = page.getByRole('button', { name: /^完成/ });
-        await doneButton.waitFor();
-        await expect.poll(() => form.isVisible()).toBe(false);
-        return { confirm: () => doneButton.tap() };
-      },
-      async declineToDiscard() {
-        const dialog = page.getByTestId('confirm_dialog');
-        await dialog.getByRole('button', { name: '取消' }).tap();
-        await dialog.waitFor({ state: 'detached' });
-      },
-    };
-  }
-
-  it('sends the report to the server together with its screenshot', async () => {
-    const { page, postId, post, form, submit, pickScreenshot, screenshot } = await writeReport();
-    await submit();
-    await page.getByText('请上传至少一张').last().waitFor();
-    const album = await pickScreenshot();
-    await album.confirm();
-    await form.getByText('截图证据(1/3)').waitFor();
-    await screenshot('report');
-    await submit();
-    const confirmation = page.getByTestId('report_done');
-    await confirmation.waitFor();
-    const reports: { about: string; details: { postId: number } }[] = await fetchControlList('reports');
-    expect(reports.find(({ details }) => details.postId === postId)).toMatchObject({
-      about: 'post',
-      details: {
-        category: reason,
-        opinion: description,
-        screenshot: [expect.stringMatching(/^quon-/)],
-      },
-    });
-    await confirmation.getByRole('button', { name: '返回' }).tap();
-    await expectVisible(post.getByText('转发此条领十倍好运'));
-  });
-
-  it('keeps its text when the user decides not to discard the report', async () => {
-    const { page, form, declineToDiscard } = await writeReport();
-    await page.goBack();
-    const closeButton = page.getByTestId('report_reasons').getByRole('button', { name: '取消' });
-    await closeButton.tap();
-    await declineToDiscard();
-    await page.getByText(reason).tap();
-    expect(await form.getByRole('textbox').inputValue()).toBe(description);
-  });
-
-  it('keeps its text when the user declines to discard the report for an incoming deep link', async () => {
-    const { page, postId, form, pickScreenshot, declineToDiscard } = await writeReport();
-    const album = await pickScreenshot();
-    await openLink(page, `quonapp://post?id=${postId}&from=banner`);
-    await declineToDiscard();
-    await album.confirm();
-    await form.getByText('截图证据(1/3)').waitFor();
-    expect(await form.getByRole('textbox').inputValue()).toBe(description);
-  });
 });

@@ -1,24 +1,17 @@
 import { createClient } from '@connectrpc/connect';
-import type { Locator, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect, inject, it } from 'vitest';
 import { Channel, User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
-import { AlbumPermission, Mbti, User } from '@/api/schema/gen/user/v1/user_pb';
+import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { choosePicture } from './support/choosePicture';
 import { drag, moveFingers } from './support/drag';
 import { expectVisible } from './support/expectVisible';
+import { newVisitor } from './support/newVisitor';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { untilStill } from './support/untilStill';
-
-/** Creates another user, who views profiles through the API. */
-async function newVisitor(nickname: string) {
-  const { userId, token } = await newUser({ nickname });
-  const headers = { Authorization: `Bearer ${token}` };
-  const user = createClient(User, gateway());
-  return { userId, viewProfile: (sourceId: number) => user.getHomepage({ sourceId }, { headers }) };
-}
 
 async function openHome(page: Page, userId: number) {
   await openLink(page, `quonapp://user?id=${userId}`);
@@ -26,113 +19,6 @@ async function openHome(page: Page, userId: number) {
   await home.getByTestId('follow').waitFor();
   return home;
 }
-
-/** Drags a wheel down by a number of rows, or up if it's negative. */
-async function dragWheel(wheel: Locator, rows: number) {
-  const { x, y, height } = (await wheel.boundingBox())!;
-  const middle = y + height / 2;
-  await drag(wheel.page(), [x + 20, middle], [x + 20, middle + rows * 37], { steps: 24, restMs: 120 });
-}
-
-/** Opens the profile editor of a new user. */
-async function openEditor() {
-  const account = await newUser({ nickname: 'Wei Jie' });
-  const { page, screenshot } = await signedInPhone({}, account);
-  await openLink(page, '/me_edit_profile');
-  const editor = page.getByTestId('edit_profile');
-  return {
-    page,
-    screenshot,
-    editor,
-    field: (name: string) => editor.getByRole('button', { name }),
-    closePicker: () => page.getByTestId('picker').getByText('完成').tap(),
-    /** Saves the profile and returns what another user sees. */
-    async save() {
-      await editor.getByRole('button', { name: '保存' }).tap();
-      await editor.waitFor({ state: 'detached' });
-      const visitor = await newVisitor('南风');
-      return visitor.viewProfile(account.userId);
-    },
-  };
-}
-
-it('the profile editor removes all spaces from a new nickname', async () => {
-  const { page, field, save } = await openEditor();
-  await field('昵称').tap();
-  const nicknamePage = page.getByTestId('edit_name');
-  const nickname = nicknamePage.getByRole('textbox');
-  // New nicknames can't contain spaces. The user must still be able to edit an old one that does.
-  await nickname.press('x');
-  expect(await nickname.inputValue()).toContain('x');
-  await nickname.fill(' 小 满的\t周末 ');
-  await nicknamePage.getByText('完成').tap();
-  expect(await save()).toMatchObject({ nickname: '小满的周末' });
-});
-
-it('the profile editor asks before it discards unsaved changes', async () => {
-  const { page, editor, field, save } = await openEditor();
-  const cancelDiscard = () => page.getByTestId('confirm_dialog').getByText('取消').tap();
-  await field('简介').tap();
-  const bioPage = page.getByTestId('edit_intro');
-  await bioPage.getByRole('textbox').fill('周末去山里走走 #徒步 ');
-  await page.goBack();
-  await cancelDiscard();
-  await bioPage.getByText('完成').tap();
-  await bioPage.waitFor({ state: 'detached' });
-
-  await page.goBack();
-  await cancelDiscard();
-  await editor.waitFor();
-  expect(await save()).toMatchObject({ intro: '周末去山里走走 #徒步 ' });
-});
-
-it('the birthday picker stays on day 31 when the month wheel scrolls past February', async () => {
-  const { page, field, closePicker } = await openEditor();
-  await field('生日').tap();
-  const month = page.getByRole('spinbutton', { name: '月' });
-  const day = page.getByRole('spinbutton', { name: '日' });
-  await month.press('Home');
-  await expect.poll(() => month.getAttribute('aria-valuenow')).toBe('1');
-  await day.press('End');
-  await expect.poll(() => day.getAttribute('aria-valuenow')).toBe('31');
-  // The second drag passes February on its way from January to March.
-  await dragWheel(month, 4);
-  await dragWheel(month, -2);
-  await expect.poll(() => month.getAttribute('aria-valuenow')).toBe('3');
-  await closePicker();
-  await field('1999-03-31').waitFor();
-});
-
-it('the height, MBTI type, home and languages that a user picks appear on the public profile', async () => {
-  const { page, field, closePicker, save, screenshot } = await openEditor();
-  await field('身高').tap();
-  const wheel = page.getByRole('spinbutton');
-  await wheel.press('End');
-  await expect.poll(() => wheel.getAttribute('aria-valuenow')).toBe('220');
-  await closePicker();
-
-  await field('MBTI').tap();
-  await page.getByRole('radio', { name: '内向' }).tap();
-  await page.getByText('我是 ISTJ').tap();
-
-  await field('居住地').tap();
-  for (const name of ['中国', '浙江', '杭州']) {
-    await page.getByTestId('choose_region').last().getByRole('button', { name, exact: true }).tap();
-  }
-
-  await field('语言').tap();
-  const search = page.getByPlaceholder('搜索语言');
-  await search.fill('日语');
-  // The Search key closes the keyboard.
-  await search.press('Enter');
-  expect(await search.evaluate((field) => field === document.activeElement)).toBe(false);
-  const japanese = page.getByTestId('language_picker').getByRole('button', { name: '日语' });
-  await japanese.dblclick({ position: { x: 40, y: 34 } });
-  await page.goBack();
-  await field('日语').waitFor();
-  await screenshot('profile-edited');
-  expect(await save()).toMatchObject({ height: 220, mbti: Mbti.ISTJ, district: '杭州', language: [88] });
-});
 
 it('a private album can be shared with another user and locked again', async () => {
   const account = await newUser({ nickname: '小满' });
