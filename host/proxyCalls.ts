@@ -50,13 +50,13 @@ interface CallHead {
   headers: Record<string, string>;
 }
 
-async function sendCall(gateway: GatewayConnection, request: Buffer, cancelled: AbortSignal): Promise<Reply> {
+async function sendCall(gateway: GatewayConnection, request: Buffer, canceled: AbortSignal): Promise<Reply> {
   const headerEnd = request.indexOf('\n');
   const { path, headers }: CallHead = JSON.parse(request.toString('utf8', 0, headerEnd));
   const message = request.subarray(headerEnd + 1);
   const timeoutMs = readTimeout(headers['grpc-timeout']);
   const deadline = timeoutMs === undefined ? undefined : AbortSignal.timeout(timeoutMs);
-  const signal = deadline ? AbortSignal.any([cancelled, deadline]) : cancelled;
+  const signal = deadline ? AbortSignal.any([canceled, deadline]) : canceled;
   try {
     const stream = gateway.startCall(callHeaders(path, headers), { signal });
     stream.end(message);

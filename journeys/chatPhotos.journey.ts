@@ -45,14 +45,14 @@ it('photos arrive in the order in which they were chosen', async () => {
   await page.getByText('完成 (2)').tap();
   const photos = photosIn(bensList);
   await waitForImage(photos.nth(1));
-  const colours = await photos.evaluateAll((buttons) =>
+  const colors = await photos.evaluateAll((buttons) =>
     buttons.map((button) => {
       const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
       canvas.drawImage(button.querySelector('img')!, 0, 0, 1, 1);
       return canvas.getImageData(0, 0, 1, 1).data[0]! > 100 ? 'red' : 'green';
     }),
   );
-  expect(colours).toEqual(['green', 'red']);
+  expect(colors).toEqual(['green', 'red']);
   await bensPhone.screenshot('chat-media');
 });
 

@@ -20,7 +20,7 @@ let positionCount = 0;
 const nextPosition = (): Position => ({ latitude: 39.36, longitude: 95 + positionCount++ });
 
 /** Creates a user with an avatar, whom others see at this position. */
-async function createNeighbour(nickname: string, { latitude, longitude }: Position, height = 175) {
+async function createNeighbor(nickname: string, { latitude, longitude }: Position, height = 175) {
   const person = await newUser({ nickname });
   const user = createClient(User, gateway());
   const headers = { Authorization: `Bearer ${person.token}` };
@@ -53,7 +53,7 @@ async function moveMapNorth(page: Page) {
 
 it('the map shows the same area after the user has opened a profile and returned', async () => {
   const here = nextPosition();
-  const ben = await createNeighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
+  const ben = await createNeighbor('阿本', { ...here, latitude: here.latitude + 0.01 });
   const { page } = await phoneAt(here, await newUser());
   await openMap(page);
   const marker = markerOf(page, ben);
@@ -71,7 +71,7 @@ it('the map shows the same area after the user has opened a profile and returned
 
 it('dragging with one finger moves the map, even right after a touch with two fingers', async () => {
   const here = nextPosition();
-  const ben = await createNeighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
+  const ben = await createNeighbor('阿本', { ...here, latitude: here.latitude + 0.01 });
   const { page } = await phoneAt(here, await newUser());
   await openMap(page);
   const marker = markerOf(page, ben);
@@ -121,8 +121,8 @@ it('the height slider in the filter moves only when the user drags a handle', as
 it('the filter for people applies to the map and the nearby list, even after a restart', async () => {
   const here = nextPosition();
   const [tall, short] = await Promise.all([
-    createNeighbour('高个', { ...here, latitude: here.latitude + 0.01 }, 230),
-    createNeighbour('小个', { ...here, latitude: here.latitude - 0.01 }, 150),
+    createNeighbor('高个', { ...here, latitude: here.latitude + 0.01 }, 230),
+    createNeighbor('小个', { ...here, latitude: here.latitude - 0.01 }, 150),
   ]);
   const { page, restart } = await phoneAt(here, await newUser());
   await openMap(page);
@@ -150,7 +150,7 @@ it('the filter for people applies to the map and the nearby list, even after a r
 
 it('the user can hide either the people or the places on the map, but not both', async () => {
   const here = nextPosition();
-  const ben = await createNeighbour('阿本', { ...here, latitude: here.latitude + 0.01 });
+  const ben = await createNeighbor('阿本', { ...here, latitude: here.latitude + 0.01 });
   const { page } = await phoneAt(here, await newUser());
   await openMap(page);
   await markerOf(page, ben).waitFor(longTimeout);
@@ -169,7 +169,7 @@ it('the user can hide either the people or the places on the map, but not both',
 
 it('a user can buy a pin that shows them at a second place on the map, and remove the pin', async () => {
   const here = nextPosition();
-  const owner = await createNeighbour('阿远', here);
+  const owner = await createNeighbor('阿远', here);
   const { page } = await phoneAt(here, owner);
   await openMap(page);
   await page.getByTestId('home_reset').and(page.locator('[aria-busy=false]')).waitFor(longTimeout);

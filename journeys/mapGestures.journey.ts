@@ -25,18 +25,18 @@ async function openMap() {
   return { page, markers, central: central!, other: other! };
 }
 
-async function centreOf(marker: ElementHandle): Promise<[x: number, y: number]> {
+async function centerOf(marker: ElementHandle): Promise<[x: number, y: number]> {
   const { x, y, width, height } = (await marker.boundingBox())!;
   return [x + width / 2, y + height / 2];
 }
 
 it('a drag that starts on a marker keeps moving the map when the marker disappears', async () => {
   const { page, central, other } = await openMap();
-  const [x, y] = await centreOf(central);
-  const [startX, startY] = await centreOf(other);
+  const [x, y] = await centerOf(central);
+  const [startX, startY] = await centerOf(other);
   const halfway = () => central.evaluate((marker) => marker.remove());
   await drag(page, [x, y], [x + 60, y + 80], { halfway, restMs: 150 });
-  const [endX, endY] = await centreOf(other);
+  const [endX, endY] = await centerOf(other);
   // The map ignores the first pixels of a drag, because a resting finger trembles.
   expect(endX - startX).toBeGreaterThan(48);
   expect(endX - startX).toBeLessThan(61);
@@ -49,9 +49,9 @@ it('a drag still moves the map if the browser didn’t report the end of the pre
     addEventListener('pointerup', (event) => event.stopImmediatePropagation(), { capture: true, once: true }),
   );
   await drag(page, [180, 300], [180, 340], { restMs: 150 });
-  const [startX, startY] = await centreOf(other);
+  const [startX, startY] = await centerOf(other);
   await drag(page, [180, 300], [120, 300], { restMs: 150 });
-  const [endX, endY] = await centreOf(other);
+  const [endX, endY] = await centerOf(other);
   expect(startX - endX).toBeGreaterThan(48);
   expect(startX - endX).toBeLessThan(61);
   expect(endY).toBeCloseTo(startY, 0);
@@ -59,8 +59,8 @@ it('a drag still moves the map if the browser didn’t report the end of the pre
 
 it('two fingers zoom the map around the point between them', async () => {
   const { page, central, other } = await openMap();
-  const [x, y] = await centreOf(central);
-  const distanceBefore = (await centreOf(other))[0] - x;
+  const [x, y] = await centerOf(central);
+  const distanceBefore = (await centerOf(other))[0] - x;
   await moveFingers(
     page,
     (share) => [
@@ -69,9 +69,9 @@ it('two fingers zoom the map around the point between them', async () => {
     ],
     { restMs: 150 },
   );
-  const [centralX, centralY] = await centreOf(central);
+  const [centralX, centralY] = await centerOf(central);
   expect(Math.hypot(centralX - x, centralY - y)).toBeLessThan(2);
-  const distance = (await centreOf(other))[0] - centralX;
+  const distance = (await centerOf(other))[0] - centralX;
   expect(distance / distanceBefore).toBeCloseTo(2, 1);
 });
 
@@ -87,7 +87,7 @@ describe('a marker on the map', () => {
 
   it('isn’t activated by a drag that starts on the marker', async () => {
     const { page, markers, central } = await openMapWithTargets();
-    const [x, y] = await centreOf(central);
+    const [x, y] = await centerOf(central);
     await drag(page, [x, y], [x, y + 40], { restMs: 150 });
     await page.waitForTimeout(100);
     expect(await markers.count()).toBe(MARKERS);
@@ -96,18 +96,18 @@ describe('a marker on the map', () => {
   it('isn’t activated by a tap that only stops the moving map', async () => {
     const { page, markers, central } = await openMapWithTargets();
     const isGliding = async () => {
-      const before = await centreOf(central);
+      const before = await centerOf(central);
       await page.waitForTimeout(50);
-      return String(await centreOf(central)) !== String(before);
+      return String(await centerOf(central)) !== String(before);
     };
     // On a busy machine, it can take several drags to make the map glide.
     for (let distance = 60; !(await isGliding()); distance = -distance)
       await drag(page, [100, 400], [100, 400 + distance], { steps: 5 });
-    await page.touchscreen.tap(...(await centreOf(central)));
+    await page.touchscreen.tap(...(await centerOf(central)));
     expect(await markers.count()).toBe(MARKERS);
 
     await page.waitForTimeout(400);
-    await page.touchscreen.tap(...(await centreOf(central)));
+    await page.touchscreen.tap(...(await centerOf(central)));
     expect(await markers.count()).toBe(MARKERS - 1);
   });
 });

@@ -86,12 +86,12 @@ describe('an avatar', () => {
     const avatar = await finish();
     const { data, info } = await avatar.raw().toBuffer({ resolveWithObject: true });
     expect([info.width, info.height]).toEqual([600, 600]);
-    const colourAt = (y: number) => {
+    const colorAt = (y: number) => {
       const offset = (y * info.width + info.width / 2) * info.channels;
       return { red: data[offset], green: data[offset + 1] };
     };
-    expect(colourAt(20).red).toBeGreaterThan(200);
-    expect(colourAt(580).green).toBeGreaterThan(200);
+    expect(colorAt(20).red).toBeGreaterThan(200);
+    expect(colorAt(580).green).toBeGreaterThan(200);
   });
 
   it('can be taken with the camera', async () => {

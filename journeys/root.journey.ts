@@ -116,7 +116,7 @@ it('the splash ad disappears at once when the user skips it', async () => {
   await page.getByTestId('tab_post').tap({ timeout: 1500 });
 });
 
-it('the app switches between light and dark colours when the phone does', async () => {
+it('the app switches between light and dark colors when the phone does', async () => {
   const { page, screenshot } = await signedInPhone({ language: 'en' });
   const theme = () => page.evaluate(() => document.documentElement.dataset.theme);
   expect(await theme()).toBe('light');

@@ -279,7 +279,7 @@ describe('the open drawer', () => {
 
   it('stays open if the phone uses the swipe for its own back gesture', async () => {
     const { page, left } = await openDrawer();
-    await drag(page, [370, 400], [310, 400], { steps: 2, isCancelled: true });
+    await drag(page, [370, 400], [310, 400], { steps: 2, isCanceled: true });
     await expect.poll(left).toBe(0);
   });
 

@@ -11,11 +11,11 @@ export const solidImage = (background: string, size = { width: 600, height: 400 
 const tapAlbumButton = (page: Page) => page.getByRole('button', { name: '相册' }).tap();
 
 /** Opens the photo album from a chat, and chooses a photo of each color. */
-export async function choosePhotos(page: Page, colours: string[], openAlbum = tapAlbumButton): Promise<void> {
-  const files = colours.map(async (colour, index) => ({
+export async function choosePhotos(page: Page, colors: string[], openAlbum = tapAlbumButton): Promise<void> {
+  const files = colors.map(async (color, index) => ({
     name: `${index}.jpg`,
     mimeType: 'image/jpeg',
-    buffer: await solidImage(colour).jpeg().toBuffer(),
+    buffer: await solidImage(color).jpeg().toBuffer(),
   }));
   const fileDialog = page.waitForEvent('filechooser');
   await openAlbum(page);

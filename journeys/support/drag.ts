@@ -14,7 +14,7 @@ interface FingerOptions {
   /** How long the fingers stay at the end before they are lifted. */
   restMs?: number;
   /** Ends the gesture with `touchcancel`, as phones do when they recognize their own back gesture. */
-  isCancelled?: boolean;
+  isCanceled?: boolean;
   /** Called in the middle of the gesture, which continues when the promise resolves. */
   halfway?(): Promise<unknown>;
 }
@@ -23,7 +23,7 @@ interface FingerOptions {
 export async function moveFingers(
   page: Page,
   pointsAt: (progress: number) => Point[],
-  { steps = 12, holdMs = 0, holdUntil, restMs = 0, isCancelled = false, halfway }: FingerOptions = {},
+  { steps = 12, holdMs = 0, holdUntil, restMs = 0, isCanceled = false, halfway }: FingerOptions = {},
 ): Promise<void> {
   const devTools = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', points: Point[]) =>
@@ -41,7 +41,7 @@ export async function moveFingers(
     if (step === Math.ceil(steps / 2)) await halfway?.();
   }
   await page.waitForTimeout(restMs);
-  await touch(isCancelled ? 'touchCancel' : 'touchEnd', []);
+  await touch(isCanceled ? 'touchCancel' : 'touchEnd', []);
   await devTools.detach();
 }
 

@@ -22,7 +22,7 @@ export const display = {
     return matchMedia('(prefers-reduced-motion: reduce)').matches;
   },
 
-  setBarColour(colour: string): void {
-    document.querySelector('meta[name="theme-color"]')?.setAttribute('content', colour);
+  setBarColor(color: string): void {
+    document.querySelector('meta[name="theme-color"]')?.setAttribute('content', color);
   },
 };

@@ -52,11 +52,11 @@ export function formatDistanceFromMe(
 ): string {
   const isPlaceKnown = latitude !== 0 || longitude !== 0;
   if (!ownPosition || !isPlaceKnown) return '';
-  const kilometres = distanceBetween(ownPosition, { latitude, longitude }) / 1000;
-  return kilometres > MAX_SHOWN_KM && !showFar ? '' : `${kilometres.toFixed(2)}km`;
+  const kilometers = distanceBetween(ownPosition, { latitude, longitude }) / 1000;
+  return kilometers > MAX_SHOWN_KM && !showFar ? '' : `${kilometers.toFixed(2)}km`;
 }
 
-export const roundToMetre = ({ latitude, longitude }: Position): Position => ({
+export const roundToMeter = ({ latitude, longitude }: Position): Position => ({
   latitude: Number(latitude.toFixed(5)),
   longitude: Number(longitude.toFixed(5)),
 });

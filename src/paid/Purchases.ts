@@ -62,7 +62,7 @@ export class Purchases {
     if (!payment) return;
     const result = await payment.pay();
     if (result === 'paid') await this.orders.markPaid(payment.orderNumber, 'phone');
-    if (result === 'cancelled' || this.signal.aborted) return;
+    if (result === 'canceled' || this.signal.aborted) return;
     await this.action.run(() => this.refreshOrdersOf(product));
   }
 

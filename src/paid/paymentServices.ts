@@ -12,7 +12,7 @@ interface PreparedPayment {
 }
 
 /** The result that the payment app returns. It isn't reliable: even a canceled payment may have succeeded. */
-type PaymentResult = 'paid' | 'cancelled' | 'unknown';
+type PaymentResult = 'paid' | 'canceled' | 'unknown';
 
 interface PaymentService {
   prepare(device: Services['device'], product: string): Promise<PreparedPayment | undefined>;
@@ -20,8 +20,8 @@ interface PaymentService {
   query(orderNumber: string, onMissing: () => void): Promise<{ isPaid: boolean } | undefined>;
 }
 
-const weChatResults: Record<number, PaymentResult> = { 0: 'paid', [-2]: 'cancelled' };
-const alipayResults: Record<number, PaymentResult> = { 9000: 'paid', 6001: 'cancelled' };
+const weChatResults: Record<number, PaymentResult> = { 0: 'paid', [-2]: 'canceled' };
+const alipayResults: Record<number, PaymentResult> = { 9000: 'paid', 6001: 'canceled' };
 
 export const paymentServices: Record<PaymentMethod, PaymentService> = {
   wechat: {

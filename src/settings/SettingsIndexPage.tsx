@@ -13,7 +13,7 @@ export default observer(function SettingsIndexPage() {
   const services = useServices();
   const versionCheck = usePageController(({ reportError }) => new BlockingAction(reportError));
   return (
-    <Page title={t('settings')} background="grey" testId="setting_index">
+    <Page title={t('settings')} background="gray" testId="setting_index">
       <RowCard>
         <Row title={t('themeSettings')} onClick={() => openNamedRoute('/me_setting_theme')} />
         <Row title={t('languageSettings')} onClick={() => openNamedRoute('/me_setting_language')} />

@@ -20,7 +20,7 @@ export async function startAfterConsent(services: Services): Promise<void> {
   await runSafely(() => initShareSdks(device));
   await runSafely(() => deviceInfo.start());
   runSafely(() => ads.start());
-  runSafely(() => device.crashReporting.initialise(crashReporting));
+  runSafely(() => device.crashReporting.initialize(crashReporting));
   runSafely(() => analytics.start(sdkKeys.analytics));
 }
 

@@ -86,11 +86,11 @@ export function createFakeDevice(calls: string[], options: FakeDeviceOptions) {
     },
     analytics: {
       platformVersion: logCall('analytics'),
-      initialise: async () => {},
+      initialize: async () => {},
       collectPagesManually: async () => {},
     },
     crashReporting: {
-      initialise: logCall('crash reporting'),
+      initialize: logCall('crash reporting'),
       setUserId: async ({ userId }: { userId: string }) => void calls.push(`crash user ${userId}`),
       postCatchedException: async ({ crash_message }: { crash_message: string }) =>
         void calls.push(`crash: ${crash_message}`),
@@ -100,7 +100,7 @@ export function createFakeDevice(calls: string[], options: FakeDeviceOptions) {
       onPermissionChange: async () => {},
       locate: async () => undefined,
     },
-    push: { initialise: logCall('push'), createChannel: async () => {}, token: async () => '' },
+    push: { initialize: logCall('push'), createChannel: async () => {}, token: async () => '' },
     qq: { setIsPermissionGranted: async () => {}, registerApp: logCall('QQ') },
     weChat: { registerApp: logCall('WeChat'), onLaunchMessage: () => {} },
   };

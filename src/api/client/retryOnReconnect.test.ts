@@ -63,7 +63,7 @@ describe('a failed request', () => {
     expect(retry).toHaveBeenCalledTimes(1);
   });
 
-  it('isn’t retried after it was cancelled', async () => {
+  it('isn’t retried after it was canceled', async () => {
     const retry = vi.fn();
     const cancel = retryOnReconnect(retry);
     cancel();

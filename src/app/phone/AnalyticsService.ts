@@ -12,7 +12,7 @@ export class AnalyticsService {
   async start(appKey: string): Promise<void> {
     try {
       await this.sdk.platformVersion();
-      await this.sdk.initialise(appKey, 'default');
+      await this.sdk.initialize(appKey, 'default');
       await this.sdk.collectPagesManually();
       this.isReady = true;
     } catch {

@@ -45,7 +45,7 @@ export class PushService {
   async initPushService(): Promise<void> {
     this.needsLocalNotifications = true;
     const hasPush = await this.push
-      .initialise(pushKeys, (extras) => this.links.handlePushClick(extras))
+      .initialize(pushKeys, (extras) => this.links.handlePushClick(extras))
       .then(
         () => true,
         () => false,

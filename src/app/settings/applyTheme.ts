@@ -5,7 +5,7 @@ const STORED_MODE_KEY = 'theme';
 
 export function applyTheme(isDark: boolean): void {
   document.documentElement.dataset.theme = isDark ? 'dark' : 'light';
-  display.setBarColour(isDark ? '#0d0d0d' : '#ffffff');
+  display.setBarColor(isDark ? '#0d0d0d' : '#ffffff');
 }
 
 /**

@@ -6,11 +6,11 @@ const unicodeRange = 'U+200D, U+203C, U+2049, U+20E3, U+2122, U+2139, U+2194-2BF
  * Phones have an emoji font. On desktops without one, the app's own font loads when the first emoji is shown.
  */
 export function prepareEmojiFont(): void {
-  if (!hasColourEmoji())
+  if (!hasColorEmoji())
     document.fonts.add(new FontFace('Noto Color Emoji', `url(${fontUrl})`, { unicodeRange }));
 }
 
-function hasColourEmoji(): boolean {
+function hasColorEmoji(): boolean {
   const canvas = new OffscreenCanvas(16, 16).getContext('2d', { willReadFrequently: true })!;
   canvas.font = '16px sans-serif';
   canvas.textBaseline = 'top';

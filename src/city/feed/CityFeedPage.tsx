@@ -14,7 +14,7 @@ export default observer(function CityFeedPage({ adminCode }: PageProps<'/nearby_
   return (
     <Page
       title={t('cityFeed')}
-      background={isWaterfall ? 'grey' : 'surface'}
+      background={isWaterfall ? 'gray' : 'surface'}
       scrolls={false}
       testId="nearby_feed"
       end={

@@ -19,24 +19,24 @@ export async function darkTint(file: Blob): Promise<string | undefined> {
   const context = new OffscreenCanvas(SIDE, SIDE).getContext('2d', { willReadFrequently: true })!;
   context.drawImage(picture, 0, 0);
   picture.close();
-  const colour = dominantColour(context.getImageData(0, 0, SIDE, SIDE).data);
-  if (luminanceOf(colour) > MAX_LUMINANCE) return undefined;
-  return `rgb(${colour.map((channel) => Math.round(channel * DARKENING)).join(' ')})`;
+  const color = dominantColor(context.getImageData(0, 0, SIDE, SIDE).data);
+  if (luminanceOf(color) > MAX_LUMINANCE) return undefined;
+  return `rgb(${color.map((channel) => Math.round(channel * DARKENING)).join(' ')})`;
 }
 
-type Colour = [red: number, green: number, blue: number];
+type Color = [red: number, green: number, blue: number];
 
 /** Groups similar colors, and returns the average of the largest group. `pixels` contains RGBA values. */
-function dominantColour(pixels: ArrayLike<number>): Colour {
+function dominantColor(pixels: ArrayLike<number>): Color {
   const groups = new Map<string, { count: number; red: number; green: number; blue: number }>();
   for (let index = 0; index < pixels.length; index += 4) {
-    const colour: Colour = [pixels[index]!, pixels[index + 1]!, pixels[index + 2]!];
-    const key = colour.map((channel) => Math.floor(channel / CHANNEL_RANGE)).join(' ');
+    const color: Color = [pixels[index]!, pixels[index + 1]!, pixels[index + 2]!];
+    const key = color.map((channel) => Math.floor(channel / CHANNEL_RANGE)).join(' ');
     const group = groups.get(key) ?? { count: 0, red: 0, green: 0, blue: 0 };
     group.count++;
-    group.red += colour[0];
-    group.green += colour[1];
-    group.blue += colour[2];
+    group.red += color[0];
+    group.green += color[1];
+    group.blue += color[2];
     groups.set(key, group);
   }
   const largest = [...groups.values()].reduce((one, other) => (other.count > one.count ? other : one));
@@ -44,10 +44,10 @@ function dominantColour(pixels: ArrayLike<number>): Colour {
 }
 
 /** The relative luminance that WCAG defines, from 0 (black) to 1 (white). */
-function luminanceOf(colour: Colour): number {
-  const [red, green, blue] = colour.map((channel) => {
+function luminanceOf(color: Color): number {
+  const [red, green, blue] = color.map((channel) => {
     const share = channel / 255;
     return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
-  }) as Colour;
+  }) as Color;
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }

@@ -5,7 +5,7 @@ import { loginWithVendor } from './vendorLogin';
 import { inPhoneLanguage } from './vendorScreen';
 import { shareWithVendor } from './vendorShare';
 
-const qq = { company: 'QQ', colour: '#1d9bf0', icon: 'svgs/login_by_qq.svg' };
+const qq = { company: 'QQ', color: '#1d9bf0', icon: 'svgs/login_by_qq.svg' };
 const USER_DENIED = -1;
 
 export class SimulatedQq implements QqSdk {

@@ -8,11 +8,11 @@ import type { WeChatAuthResponse, WeChatOrder, WeChatPage, WeChatSdk } from './w
 
 const weChat = {
   company: inPhoneLanguage('微信', 'WeChat'),
-  colour: '#07c160',
+  color: '#07c160',
   icon: 'svgs/login_by_wechat.svg',
 };
 const USER_DENIED = -4;
-const paymentCodes: Record<Payment, number> = { paid: 0, cancelled: -2, failed: -1 };
+const paymentCodes: Record<Payment, number> = { paid: 0, canceled: -2, failed: -1 };
 
 export class SimulatedWeChat implements WeChatSdk {
   private readonly responses = new Emitter<WeChatAuthResponse>();

@@ -8,10 +8,10 @@ export interface AlipaySdk {
 
 const alipay = {
   company: inPhoneLanguage('支付宝', 'Alipay'),
-  colour: '#1272fe',
+  color: '#1272fe',
   icon: 'images/pay_alipay_22.svg',
 };
-const statuses: Record<Payment, number> = { paid: 9000, cancelled: 6001, failed: 6002 };
+const statuses: Record<Payment, number> = { paid: 9000, canceled: 6001, failed: 6002 };
 
 export class SimulatedAlipay implements AlipaySdk {
   async pay(orderInfo: string): Promise<{ resultStatus: number }> {

@@ -1,6 +1,6 @@
 export interface Analytics {
   platformVersion(): Promise<string>;
-  initialise(appKey: string, channel: string): Promise<void>;
+  initialize(appKey: string, channel: string): Promise<void>;
   /** Turns off automatic page tracking, because the app reports its pages itself. */
   collectPagesManually(): Promise<void>;
   event(name: string, properties: Record<string, string>): Promise<void>;
@@ -12,7 +12,7 @@ export class ConsoleAnalytics implements Analytics {
     return 'simulated';
   }
 
-  async initialise(): Promise<void> {}
+  async initialize(): Promise<void> {}
 
   async collectPagesManually(): Promise<void> {}
 

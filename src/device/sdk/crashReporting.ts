@@ -19,7 +19,7 @@ export interface CrashReportingOptions {
 }
 
 export interface CrashReporting {
-  initialise(options: CrashReportingOptions): Promise<{ message: string; appId: string; isSuccess: boolean }>;
+  initialize(options: CrashReportingOptions): Promise<{ message: string; appId: string; isSuccess: boolean }>;
   postCatchedException(report: CrashReport): Promise<void>;
   setUserId(user: { userId: string }): Promise<void>;
 }
@@ -28,7 +28,7 @@ export interface CrashReporting {
 export class ConsoleCrashReporting implements CrashReporting {
   private userId = '';
 
-  async initialise({ appId }: CrashReportingOptions) {
+  async initialize({ appId }: CrashReportingOptions) {
     return { message: 'Reports go to the console', appId, isSuccess: true };
   }
 

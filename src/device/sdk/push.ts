@@ -6,7 +6,7 @@ export interface Push {
   /**
    * Calls `onTap` with the data of a notification when the user taps it, even if the tap has started the app.
    */
-  initialise(keys: PushKeys, onTap: (extras: Record<string, unknown>) => void): Promise<void>;
+  initialize(keys: PushKeys, onTap: (extras: Record<string, unknown>) => void): Promise<void>;
   /** Creates an Android notification channel, which the user can configure in the phone's settings. */
   createChannel(channel: {
     channelId: string;
@@ -19,7 +19,7 @@ export interface Push {
 
 /** For browsers without a push service. The app then creates its notifications itself. */
 export class NoPush implements Push {
-  async initialise(): Promise<void> {}
+  async initialize(): Promise<void> {}
 
   async createChannel(): Promise<void> {}
 

@@ -1,7 +1,7 @@
 import { callSimulatedServer } from './simulation';
 import { inPhoneLanguage, showConsentScreen, type VendorBrand } from './vendorScreen';
 
-export type Payment = 'paid' | 'cancelled' | 'failed';
+export type Payment = 'paid' | 'canceled' | 'failed';
 
 interface Bill {
   titles: { zh: string; en: string };
@@ -45,5 +45,5 @@ export async function payWithVendor(vendor: VendorBrand, order: Record<string, s
     ],
   }).catch((): Payment => 'failed');
   if (!returnsResult) return new Promise(() => {});
-  return payment ?? 'cancelled';
+  return payment ?? 'canceled';
 }

@@ -54,7 +54,7 @@ export function showVendorScreen<Result>(
 
 export interface VendorBrand {
   company: string;
-  colour: string;
+  color: string;
   /** The path of the vendor's icon, relative to the app's base URL. */
   icon: string;
 }
@@ -71,14 +71,14 @@ interface ConsentScreen<Result> extends VendorBrand {
 
 /** Shows a third-party consent screen. Resolves to undefined if the user declines. */
 export function showConsentScreen<Result>(options: ConsentScreen<Result>): Promise<Result | undefined> {
-  const { company, colour, question, detail, testOptions = [] } = options;
+  const { company, color, question, detail, testOptions = [] } = options;
   return showVendorScreen<Result>((close) => {
     const icon = createElement('img', styles.icon);
     icon.src = import.meta.env.BASE_URL + options.icon;
-    icon.style.background = colour;
+    icon.style.background = color;
     const declineButton = createButton(styles.other, options.declineLabel, () => close());
     const acceptButton = createButton(styles.main, options.acceptLabel, () => close(options.onAccept()));
-    acceptButton.style.background = colour;
+    acceptButton.style.background = color;
     const sheet = createElement('section', styles.sheet, [
       createElement('header', styles.company, [icon, company]),
       createElement('h2', styles.question, [question]),

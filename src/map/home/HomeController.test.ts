@@ -75,12 +75,12 @@ describe('when the user returns to the app, the Home tab', () => {
     });
     const { camera } = home.map;
     const beijing = toWorld({ latitude: 39.9, longitude: 116.4 });
-    camera.setView({ centre: beijing, zoom: 11 }, 'gesture');
+    camera.setView({ center: beijing, zoom: 11 }, 'gesture');
     leaveFor(60);
     await vi.waitFor(() => expect(countCalls('QueryMapHome')).toBe(1));
     await vi.waitFor(() => expect(home.map.isLoading).toBe(false));
     expect(countCalls('QueryMapHome')).toBe(1);
-    expect(camera).toMatchObject({ centre: beijing, zoom: 11 });
+    expect(camera).toMatchObject({ center: beijing, zoom: 11 });
   });
 });
 

@@ -29,7 +29,7 @@ afterEach(() => {
 });
 
 /** A person on the map as the server returns them. */
-interface Neighbour {
+interface Neighbor {
   userId: number;
   lat: number;
   lng: number;
@@ -37,14 +37,14 @@ interface Neighbour {
   shadowNumber?: number;
 }
 
-const neighbourAt = (userId: number, latitude: number): Neighbour => ({
+const neighborAt = (userId: number, latitude: number): Neighbor => ({
   userId,
   lat: latitude,
   lng: here.longitude,
 });
 
 /** Opens a map with these people on it, by default with one next to the user, and records its requests. */
-async function openMap(neighbours = [neighbourAt(1, here.latitude)], beforeResponse = async () => {}) {
+async function openMap(neighbors = [neighborAt(1, here.latitude)], beforeResponse = async () => {}) {
   const requests: QueryMapHomeReq[] = [];
   const places = [{ id: 1, lat: 31.23, lng: 121.47, logoUrl: '' }];
   const backEnd = (router: ConnectRouter) =>
@@ -52,9 +52,9 @@ async function openMap(neighbours = [neighbourAt(1, here.latitude)], beforeRespo
       requests.push(request);
       await beforeResponse();
       const { latMin, latMax, lngMin, lngMax } = request;
-      const isInside = ({ lat, lng }: Neighbour) =>
+      const isInside = ({ lat, lng }: Neighbor) =>
         lat > latMin && lat < latMax && lng > lngMin && lng < lngMax;
-      return { userList: neighbours.filter(isInside), clubList: places };
+      return { userList: neighbors.filter(isInside), clubList: places };
     });
   const preferences = {
     location_latitude: here.latitude,
@@ -80,7 +80,7 @@ function findPosition({ services }: TestMap, position: typeof here, delayMs = 0)
 
 function drag(map: HomeMap, latitude: number, longitude = here.longitude) {
   map.onGestureChange(true);
-  map.camera.setView({ centre: toWorld({ latitude, longitude }), zoom: map.camera.zoom }, 'gesture');
+  map.camera.setView({ center: toWorld({ latitude, longitude }), zoom: map.camera.zoom }, 'gesture');
   map.onGestureChange(false);
   map.loadView();
 }
@@ -93,7 +93,7 @@ async function lookAt(map: HomeMap, latitude: number, longitude = here.longitude
 
 describe('while people are loading, the map', () => {
   it('zooms out to the nearest people if nobody is in view', async () => {
-    const { map, requests, shownIds } = await openMap([neighbourAt(5, 31.38)]);
+    const { map, requests, shownIds } = await openMap([neighborAt(5, 31.38)]);
     void map.start();
     await vi.advanceTimersByTimeAsync(3000);
     expect(requests).toHaveLength(3);
@@ -106,7 +106,7 @@ describe('while people are loading, the map', () => {
   });
 
   it('doesn’t zoom out if the search for people in a larger area fails', async () => {
-    const testMap = await openMap([neighbourAt(5, 31.38)], async () => {
+    const testMap = await openMap([neighborAt(5, 31.38)], async () => {
       if (testMap.requests.length > 1) throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
     });
     const { map, requests } = testMap;
@@ -160,7 +160,7 @@ describe('while people are loading, the map', () => {
   });
 
   it('loads the people where the user drags it, even if the user immediately leaves the app', async () => {
-    const { map, enterState, shownIds } = await openMap([neighbourAt(5, 31.5)]);
+    const { map, enterState, shownIds } = await openMap([neighborAt(5, 31.5)]);
     drag(map, 31.5);
     enterState('hidden');
     await vi.advanceTimersByTimeAsync(2000);
@@ -295,7 +295,7 @@ describe('while the user travels, the map', () => {
     return { map, travelTo };
   }
 
-  it('follows the user, but ignores movements of a few metres', async () => {
+  it('follows the user, but ignores movements of a few meters', async () => {
     const { map, travelTo } = await openStartedMap();
     await travelTo(31.2301);
     expect(map.camera.position.latitude).toBeCloseTo(31.23, 5);
@@ -354,7 +354,7 @@ describe('when the user drags the map, it', () => {
 
 describe('the people on the map', () => {
   /** Returns this many people in a row, all in view and far enough apart. Their ids start at `firstId`. */
-  const street = (count: number, firstId: number, longitude = here.longitude): Neighbour[] =>
+  const street = (count: number, firstId: number, longitude = here.longitude): Neighbor[] =>
     Array.from({ length: count }, (_, index) => ({
       userId: firstId + index,
       lat: 31.19 + index * 0.0055,
@@ -362,26 +362,26 @@ describe('the people on the map', () => {
     }));
 
   it('are limited to the 20 most recently loaded on a phone with little memory', async () => {
-    const neighbours = street(15, 1);
-    const { map, shownIds } = await openMap(neighbours);
+    const neighbors = street(15, 1);
+    const { map, shownIds } = await openMap(neighbors);
     await map.reload();
     expect(shownIds()).toHaveLength(15);
 
-    neighbours.push(...street(15, 101, 121.455));
+    neighbors.push(...street(15, 101, 121.455));
     await map.reload();
     expect(shownIds()).toHaveLength(20);
     expect(shownIds()[0]).toBe(11);
   });
 
   it('don’t include users whose avatar is under review', async () => {
-    const newUser = { ...neighbourAt(500, 31.25), avatar: 'https://oss.quon.test/new.jpg' };
-    const { map, shownIds } = await openMap([neighbourAt(1, 31.23), newUser]);
+    const newUser = { ...neighborAt(500, 31.25), avatar: 'https://oss.quon.test/new.jpg' };
+    const { map, shownIds } = await openMap([neighborAt(1, 31.23), newUser]);
     await map.reload();
     expect(shownIds()).toEqual([1]);
   });
 
   it('don’t include users whom the user has blocked', async () => {
-    const { map, services, shownIds } = await openMap([neighbourAt(11, 31.23)]);
+    const { map, services, shownIds } = await openMap([neighborAt(11, 31.23)]);
     await map.reload();
     expect(shownIds()).toEqual([11]);
     peopleOf(services).patch({ userId: 11, isBlocking: true });
@@ -389,18 +389,18 @@ describe('the people on the map', () => {
   });
 
   it('don’t include users who are missing from the server’s latest response', async () => {
-    const neighbours = [neighbourAt(1, 31.24), neighbourAt(2, 31.25)];
-    const { map, shownIds } = await openMap(neighbours);
+    const neighbors = [neighborAt(1, 31.24), neighborAt(2, 31.25)];
+    const { map, shownIds } = await openMap(neighbors);
     await map.reload();
     expect(shownIds()).toEqual([1, 2]);
-    neighbours.shift();
+    neighbors.shift();
     await lookAt(map, 31.231);
     expect(shownIds()).toEqual([2]);
   });
 
   it('don’t include cached users who are missing from the server’s first response', async () => {
-    const { map, services, shownIds } = await openMap([neighbourAt(1, 31.23)]);
-    const cached = [neighbourAt(1, 31.23), neighbourAt(2, 31.73)];
+    const { map, services, shownIds } = await openMap([neighborAt(1, 31.23)]);
+    const cached = [neighborAt(1, 31.23), neighborAt(2, 31.73)];
     await services.cache.cacheReplyJson('map_marker_list', { userList: cached.map((user) => ({ ...user })) });
     await map.markers.restore();
     expect(shownIds()).toEqual([1, 2]);
@@ -409,18 +409,18 @@ describe('the people on the map', () => {
   });
 
   it('don’t include users who left the area while the app was in the background', async () => {
-    const neighbours = [neighbourAt(1, 31.23), neighbourAt(2, 31.73)];
-    const { map, shownIds } = await openMap(neighbours);
+    const neighbors = [neighborAt(1, 31.23), neighborAt(2, 31.73)];
+    const { map, shownIds } = await openMap(neighbors);
     await map.reload();
     await lookAt(map, 31.73);
     expect(shownIds()).toEqual([1, 2]);
-    neighbours.shift();
+    neighbors.shift();
     await map.refreshAfterAbsence();
     expect(shownIds()).toEqual([2]);
   });
 
   it('have markers that move after a long trip, but not after a short walk', async () => {
-    const ben = neighbourAt(5, 31.5);
+    const ben = neighborAt(5, 31.5);
     const { map } = await openMap([ben]);
     await lookAt(map, 31.5);
     ben.lat = 31.23;
@@ -432,7 +432,7 @@ describe('the people on the map', () => {
   });
 
   it('move to their exact new position when the user refreshes the map', async () => {
-    const ben = neighbourAt(5, 31.23);
+    const ben = neighborAt(5, 31.23);
     const { map } = await openMap([ben]);
     await map.reload();
     ben.lat = 31.24;
@@ -441,7 +441,7 @@ describe('the people on the map', () => {
   });
 
   it('appear at a pin that they have placed, even if the pin is near their real position', async () => {
-    const ben = neighbourAt(5, 31.23);
+    const ben = neighborAt(5, 31.23);
     const { map } = await openMap([ben]);
     await lookAt(map, 31.23);
     Object.assign(ben, { lat: 31.232, shadowNumber: 701 });

@@ -130,7 +130,7 @@ export class HomeMap {
   /** Moves the map to a position that the user has chosen, and loads the people there. */
   async flyTo(position: Position, zoom: number): Promise<void> {
     this.hasUserMovedMap = true;
-    await this.camera.flyTo({ centre: toWorld(position), zoom });
+    await this.camera.flyTo({ center: toWorld(position), zoom });
     this.loadView();
   }
 
@@ -176,7 +176,7 @@ export class HomeMap {
       await when(() => !this.isGestureActive);
       this.hasUserMovedMap = false;
     }
-    if (!this.hasUserMovedMap) await this.camera.flyTo({ centre: toWorld(position), zoom });
+    if (!this.hasUserMovedMap) await this.camera.flyTo({ center: toWorld(position), zoom });
   }
 
   private showLocatingError(): void {
@@ -187,7 +187,7 @@ export class HomeMap {
   private followUser(previousPosition: Position | undefined): void {
     this.updateIsAway();
     const isMapVisible = this.camera.width > 0;
-    const wasAtUser = !this.isCentreAwayFrom(previousPosition);
+    const wasAtUser = !this.isCenterAwayFrom(previousPosition);
     if (!this.isAway || !isMapVisible || !wasAtUser || this.isGestureActive) return;
     void this.moveToUser(DEFAULT_ZOOM, this.services.location.position);
   }
@@ -201,11 +201,11 @@ export class HomeMap {
   }
 
   private updateIsAway(): void {
-    this.isAway = this.isCentreAwayFrom(this.services.location.position);
+    this.isAway = this.isCenterAwayFrom(this.services.location.position);
   }
 
   /** False if the position is unknown. */
-  private isCentreAwayFrom(position: Position | undefined): boolean {
+  private isCenterAwayFrom(position: Position | undefined): boolean {
     return position !== undefined && !isSameLocation(position, this.camera.position);
   }
 }

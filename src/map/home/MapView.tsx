@@ -38,7 +38,7 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
       >
         <Markers home={home} />
       </TileMap>
-      <CentreMarker home={home} />
+      <CenterMarker home={home} />
       <div className={styles.fade} />
       <MapAttribution className={styles.attribution} />
       <MapButtons home={home} areOptionsOpen={areOptionsOpen} setOptionsOpen={setOptionsOpen} />
@@ -78,12 +78,12 @@ const Markers = observer(function Markers({ home }: { home: HomeController }) {
  * A fixed pointer at the center of the map, with a button that places a pin there. A pin is an extra position
  * of the user.
  */
-const CentreMarker = observer(function CentreMarker({ home }: { home: HomeController }) {
+const CenterMarker = observer(function CenterMarker({ home }: { home: HomeController }) {
   const { settings } = useServices();
   const theme = settings.isDark ? '_dark' : '';
   const { isButtonShown } = home.pinPlacement;
   return (
-    <div className={styles.centre}>
+    <div className={styles.center}>
       <AppImage source="asset" path={`assets/images/home_location_self${theme}.svg`} width={23} height={32} />
       <Pressable
         className={styles.addPin}

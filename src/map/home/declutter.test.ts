@@ -10,8 +10,8 @@ it.each([
   [14, 300],
   [14.5, 67.5],
   [17, 30],
-])('at zoom %d, people on the map are at least %d m apart', (zoom, metres) => {
-  expect(minDistanceM(zoom)).toBe(metres);
+])('at zoom %d, people on the map are at least %d m apart', (zoom, meters) => {
+  expect(minDistanceM(zoom)).toBe(meters);
 });
 
 it.each([

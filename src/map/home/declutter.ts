@@ -57,18 +57,18 @@ export function spreadPlaces<Marker extends Position>(
  * Returns `centre` if it is free. Otherwise, returns a free point on the smallest possible ring around it.
  */
 function findFreePoint(
-  centre: WorldPoint,
+  center: WorldPoint,
   spacing: number,
   isFree: (point: WorldPoint) => boolean,
 ): WorldPoint {
-  if (isFree(centre)) return centre;
+  if (isFree(center)) return center;
   for (let ring = 1; ; ring++) {
     const radius = ring * spacing;
     // With this number of points, neighboring points on the ring are at least `spacing` apart.
     const pointCount = 6 * ring;
     for (let index = 0; index < pointCount; index++) {
       const angle = (index / pointCount) * 2 * Math.PI;
-      const point = { x: centre.x + Math.cos(angle) * radius, y: centre.y + Math.sin(angle) * radius };
+      const point = { x: center.x + Math.cos(angle) * radius, y: center.y + Math.sin(angle) * radius };
       if (isFree(point)) return point;
     }
   }

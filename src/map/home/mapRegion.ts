@@ -15,13 +15,13 @@ export const isInRegion = (
 
 /** Returns the region that the map shows. Leaves out the edges, where markers would be partly outside. */
 export function visibleRegion(camera: MapCamera): MapRegion {
-  const { width, height, centre, position } = camera;
+  const { width, height, center, position } = camera;
   const [marginX, marginY] = [Math.min(EDGE_MARGIN_PX, width / 4), Math.min(EDGE_MARGIN_PX, height / 4)];
   const southWest = toPosition(camera.pointAt(marginX, height - marginY));
   const northEast = toPosition(camera.pointAt(width - marginX, marginY));
   // When the user scrolls around the world, the camera's longitude leaves the range from -180 to 180.
   // `excess` is the difference from the real longitude.
-  const excess = toPosition(centre).longitude - position.longitude;
+  const excess = toPosition(center).longitude - position.longitude;
   return {
     latMin: southWest.latitude,
     latMax: northEast.latitude,

@@ -6,7 +6,7 @@ import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
-import { formatDistanceFromMe, roundToMetre } from '../distances';
+import { formatDistanceFromMe, roundToMeter } from '../distances';
 import styles from './PinCard.module.css';
 import type { Pin, Pins } from './Pins';
 
@@ -69,7 +69,7 @@ export const PinPicture = observer(function PinPicture() {
 const PinPlace = observer(function PinPlace({ pin: { position, city } }: { pin: Pin }) {
   const { location } = useServices();
   if (!position) return <div className={styles.place} />;
-  const { latitude, longitude } = roundToMetre(position);
+  const { latitude, longitude } = roundToMeter(position);
   const distance = formatDistanceFromMe(location, latitude, longitude, { showFar: true });
   return (
     <div className={styles.place}>

@@ -13,7 +13,7 @@ const questions = [
 
 export const PinFaqPage = observer(function PinFaqPage() {
   return (
-    <Page title={t('quonPin')} background="grey" testId="pin_faq">
+    <Page title={t('quonPin')} background="gray" testId="pin_faq">
       {questions.map(([question, ...answers]) => (
         <section key={question} className={styles.card}>
           <h2 className={styles.question}>{t(question)}</h2>

@@ -41,7 +41,7 @@ const PinListSheet = observer(function PinListSheet({ home }: { home: HomeContro
           key={pin.number}
           pins={pins}
           pin={pin}
-          onPlace={() => void pinPlacement.placeAtCentre(pin)}
+          onPlace={() => void pinPlacement.placeAtCenter(pin)}
           onShow={() => {
             close();
             void home.showPin(pin);

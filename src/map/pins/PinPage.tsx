@@ -74,7 +74,7 @@ const PinOverview = observer(function PinOverview({ count }: { count: number }) 
   useEffect(() => void pins.load(), [pins]);
   const nameOf = (index: number) => `${t('myQuonPin')}${index > 0 ? ` ${index + 1}` : ''}`;
   return (
-    <Page title={t('myQuonPin')} background="grey" testId="shadow_info">
+    <Page title={t('myQuonPin')} background="gray" testId="shadow_info">
       <div className={styles.cards}>
         {pins.list.map((pin, index) => {
           const show = () => {

@@ -4,7 +4,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { hideLoading, showLoading } from '@/ui_kit/feedback/overlay';
-import { roundToMetre } from '../distances';
+import { roundToMeter } from '../distances';
 import type { HomeMap } from '../home/HomeMap';
 import type { Pin, Pins } from './Pins';
 
@@ -51,8 +51,8 @@ export class PinPlacement {
     void this.services.store.remove(BUTTON_HIDDEN_KEY);
   }
 
-  async placeAtCentre(pin: Pin): Promise<void> {
-    const position = roundToMetre(this.map.camera.position);
+  async placeAtCenter(pin: Pin): Promise<void> {
+    const position = roundToMeter(this.map.camera.position);
     if (this.pins.hasPinNear(position)) return showTipDialog(t('pinTooClose'));
     showLoading();
     const isAccepted = await this.pins.place(pin, position).finally(hideLoading);

@@ -117,7 +117,7 @@ describe('if the server refuses a change to a map pin', () => {
     const { pinPlacement } = new HomeController(services);
     await pinPlacement.show(unplaced);
     server.state = 'refuses places';
-    await pinPlacement.placeAtCentre(unplaced);
+    await pinPlacement.placeAtCenter(unplaced);
     expect(pinPlacement.isButtonShown).toBe(true);
   });
 

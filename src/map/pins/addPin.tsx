@@ -13,7 +13,7 @@ import { MAX_PINS } from './Pins';
 export async function addPin(home: HomeController): Promise<void> {
   const { pins, pinCount } = home;
   await pins.ensureLoaded();
-  if (pins.unplaced) return home.pinPlacement.placeAtCentre(pins.unplaced);
+  if (pins.unplaced) return home.pinPlacement.placeAtCenter(pins.unplaced);
   if (pinCount === 0) {
     await navigator.openLayer({ kind: 'dialog', view: () => <PinOfferDialog home={home} /> });
     return;

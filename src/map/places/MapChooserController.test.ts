@@ -81,7 +81,7 @@ function openAtUser(position?: typeof shanghai) {
 }
 
 const moveMap = ({ camera }: MapChooserController, position: typeof shanghai) =>
-  camera.setView({ centre: toWorld(position), zoom: 15 }, 'gesture');
+  camera.setView({ center: toWorld(position), zoom: 15 }, 'gesture');
 
 /** Moves the map and waits until it comes to rest. */
 function drag(chooser: MapChooserController, position: typeof shanghai) {
@@ -104,7 +104,7 @@ function submit(chooser: MapChooserController, text: string) {
 }
 
 describe('the map for choosing a place', () => {
-  it('initially selects the point at its centre, and names the point after the nearest place', async () => {
+  it('initially selects the point at its center, and names the point after the nearest place', async () => {
     const chooser = await openChooser();
     expect(chooser.result).toEqual({ name: '', address: '', ...roundedShanghai });
     await lastRequest().respond({ pois: [chinaPlace('门口', 31.231), chinaPlace('公园', 31.25, 121.5)] });
@@ -198,7 +198,7 @@ describe('a map that is still locating the user', () => {
 });
 
 describe('while the user travels', () => {
-  it('the list of nearby places isn’t reloaded after only a few metres', async () => {
+  it('the list of nearby places isn’t reloaded after only a few meters', async () => {
     const { chooser, findPosition } = openAtUser(paris);
     chooser.ready();
     findPosition({ ...paris, latitude: paris.latitude + 0.0002 });
@@ -353,7 +353,7 @@ describe('a search for a place by its name', () => {
     expect(chooser.result).toMatchObject({ name: '湖边', latitude: 31.3 });
   });
 
-  it('stays centred on the map’s initial position, even after a result has moved the map', async () => {
+  it('stays centered on the map’s initial position, even after a result has moved the map', async () => {
     const chooser = await openChooser();
     await type(chooser, '湖');
     await lastRequest().respond({ pois: [chinaPlace('湖边', 31.3)] });
@@ -394,7 +394,7 @@ describe('a search for a place by its name', () => {
     expect(overlay.toast?.text).toBe(message);
   });
 
-  it('is cancelled when the user moves the map', async () => {
+  it('is canceled when the user moves the map', async () => {
     const chooser = await openChooser();
     chooser.changeText('公园');
     expect(chooser.isResultPending).toBe(true);

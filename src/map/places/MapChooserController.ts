@@ -6,7 +6,7 @@ import type { Position } from '@/device/positioning';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { MapCamera } from '@/ui_kit/map/MapCamera';
 import { toWorld } from '@/ui_kit/map/mercator';
-import { distanceBetween, roundToMetre } from '../distances';
+import { distanceBetween, roundToMeter } from '../distances';
 import { orShanghai } from './coordinates';
 import { makePlaceSearch } from './PlaceSearch';
 import type { FoundPlace } from './placeServices';
@@ -174,7 +174,7 @@ export class MapChooserController implements PageController {
 
   get result(): ChosenPlace {
     const { name = '', address = '' } = this.tickedPlace ?? {};
-    return { name, address, ...roundToMetre(this.markerPosition) };
+    return { name, address, ...roundToMeter(this.markerPosition) };
   }
 
   /** The message that explains why there is no result. */
@@ -238,7 +238,7 @@ export class MapChooserController implements PageController {
 
   private showOnMap(position: Position): void {
     const isShown = distanceBetween(position, this.camera.position) < 1;
-    if (!isShown) void this.camera.flyTo({ centre: toWorld(position), zoom: ZOOM });
+    if (!isShown) void this.camera.flyTo({ center: toWorld(position), zoom: ZOOM });
   }
 }
 

@@ -24,7 +24,7 @@ function openViewer() {
   const { controller: viewer } = openController(() => new MapViewerController(place, location));
   const { camera } = viewer;
   const expectBothInView = (user: Position) =>
-    expect(camera.centre.x).toBeCloseTo((toWorld(user).x + toWorld(place).x) / 2, 9);
+    expect(camera.center.x).toBeCloseTo((toWorld(user).x + toWorld(place).x) / 2, 9);
   return { viewer, camera, location, moveUser, expectBothInView };
 }
 
@@ -37,15 +37,15 @@ it('the map of a place keeps both the place and the user in view when the user m
 it('the map of a place stops following the user after the user has dragged the map', async () => {
   const { camera, expectBothInView, moveUser } = openViewer();
   await vi.waitFor(() => expectBothInView(onTheWay));
-  camera.setView({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');
+  camera.setView({ center: toWorld(elsewhere), zoom: 15 }, 'gesture');
   moveUser(home);
-  expect(camera.centre.x).toBe(toWorld(elsewhere).x);
+  expect(camera.center.x).toBe(toWorld(elsewhere).x);
 });
 
 it('the reset button on the map of a place shows the place and the user again', async () => {
   const { viewer, camera, location, moveUser, expectBothInView } = openViewer();
   await vi.waitFor(() => expectBothInView(onTheWay));
-  camera.setView({ centre: toWorld(elsewhere), zoom: 15 }, 'gesture');
+  camera.setView({ center: toWorld(elsewhere), zoom: 15 }, 'gesture');
   location.locate.mockImplementation(() => moveUser(elsewhere));
   viewer.reset();
   expectBothInView(onTheWay);

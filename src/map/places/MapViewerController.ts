@@ -63,7 +63,7 @@ export class MapViewerController implements PageController {
 
   private get viewOfBoth(): View {
     const { place, userPosition, camera } = this;
-    if (!userPosition || isClose(userPosition, place)) return { centre: toWorld(place), zoom: PLACE_ZOOM };
+    if (!userPosition || isClose(userPosition, place)) return { center: toWorld(place), zoom: PLACE_ZOOM };
     return camera.viewThatFits([place, userPosition], EDGE_MARGIN_PX);
   }
 }

@@ -81,5 +81,5 @@ export function PlaceRow({ name, address, distance, isTicked = false, onClick }:
   );
 }
 
-const formatDistance = (metres: number | undefined) =>
-  metres === undefined ? undefined : `${(metres / 1000).toFixed(2)}km`;
+const formatDistance = (meters: number | undefined) =>
+  meters === undefined ? undefined : `${(meters / 1000).toFixed(2)}km`;

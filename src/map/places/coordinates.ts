@@ -14,11 +14,11 @@ export function toGcj02(position: Position): Position {
   const shift = shiftAt(longitude - 105, latitude - 35);
   const parallel = (latitude * Math.PI) / 180;
   const bulge = 1 - ECCENTRICITY_SQUARED * Math.sin(parallel) ** 2;
-  const metresPerRadianNorth = (SEMI_MAJOR_AXIS_M * (1 - ECCENTRICITY_SQUARED)) / bulge ** 1.5;
-  const metresPerRadianEast = (SEMI_MAJOR_AXIS_M / Math.sqrt(bulge)) * Math.cos(parallel);
+  const metersPerRadianNorth = (SEMI_MAJOR_AXIS_M * (1 - ECCENTRICITY_SQUARED)) / bulge ** 1.5;
+  const metersPerRadianEast = (SEMI_MAJOR_AXIS_M / Math.sqrt(bulge)) * Math.cos(parallel);
   return {
-    latitude: latitude + (shift.north * 180) / (metresPerRadianNorth * Math.PI),
-    longitude: longitude + (shift.east * 180) / (metresPerRadianEast * Math.PI),
+    latitude: latitude + (shift.north * 180) / (metersPerRadianNorth * Math.PI),
+    longitude: longitude + (shift.east * 180) / (metersPerRadianEast * Math.PI),
   };
 }
 

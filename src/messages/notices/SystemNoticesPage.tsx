@@ -42,7 +42,7 @@ const SystemNoticesPage = observer(function SystemNoticesPage(props: SystemNotic
   const { list } = usePageController((services) => new SystemNotices(services, channelId));
   const scroller = useRef<HTMLDivElement>(null);
   return (
-    <Page title={t(title)} background="grey" scrolls={false} testId={testId}>
+    <Page title={t(title)} background="gray" scrolls={false} testId={testId}>
       <RefreshListView
         ref={scroller}
         list={list}

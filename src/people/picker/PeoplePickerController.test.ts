@@ -180,7 +180,7 @@ describe('a search in the people picker', () => {
     expect(shownIds(picker)).toEqual([9, 10]);
   });
 
-  it('is cancelled when the user clears the text', async () => {
+  it('is canceled when the user clears the text', async () => {
     const { requests, picker } = await openPicker();
     picker.search('a');
     await vi.advanceTimersByTimeAsync(SEARCH_DELAY_MS - 100);

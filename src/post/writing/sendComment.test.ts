@@ -55,7 +55,7 @@ describe('sending a comment', () => {
     expect(commentCount()).toBe(COMMENT_COUNT + 1);
   });
 
-  it('doesn’t list the comment twice if the server recognises a duplicate', async () => {
+  it('doesn’t list the comment twice if the server recognizes a duplicate', async () => {
     const { commentIds, commentCount, sendComment } = await openLoadedPost();
     await sendComment('哈哈');
     await sendComment('哈哈');

@@ -80,7 +80,7 @@ describe('adding a photo to the private album', () => {
     expect(shownPictures(album)).toEqual([first, path]);
   });
 
-  it('is cancelled if the user removes the photo during its upload', async () => {
+  it('is canceled if the user removes the photo during its upload', async () => {
     const { album, albums, path } = await startWithPhoto();
     const adding = album.add(path);
     await album.remove(path);
@@ -89,7 +89,7 @@ describe('adding a photo to the private album', () => {
     expect(albums).toEqual([]);
   });
 
-  it('is cancelled if the user logs out during the upload', async () => {
+  it('is canceled if the user logs out during the upload', async () => {
     const { services, album, albums, path } = await startWithPhoto();
     upload.mockImplementationOnce(async () => {
       await services.currentUser.session.end(services.reportError);

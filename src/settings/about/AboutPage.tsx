@@ -18,7 +18,7 @@ export default observer(function AboutPage() {
   const about = usePageController((services) => new AboutController(services));
   const logo = `assets/source/${settings.isDark ? 'login_logo' : 'about_quon_icon'}.svg`;
   return (
-    <Page title={t('about')} background="grey" testId="setting_about">
+    <Page title={t('about')} background="gray" testId="setting_about">
       <div className={styles.page}>
         <AppImage
           className={styles.logo}

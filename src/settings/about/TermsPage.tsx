@@ -15,7 +15,7 @@ const documents: [TextKey, string][] = [
 
 export default observer(function TermsPage() {
   return (
-    <Page title={t('termsAndPolicies')} background="grey" testId="setting_terms">
+    <Page title={t('termsAndPolicies')} background="gray" testId="setting_terms">
       <RowCard>
         {documents.map(([name, url]) => (
           <Row

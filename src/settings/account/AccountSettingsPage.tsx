@@ -23,7 +23,7 @@ export default observer(function AccountSettingsPage() {
     ['bindApple', 'Apple', 'Apple'],
   ];
   return (
-    <Page title={t('accountAndSecurity')} background="grey" testId="setting_account">
+    <Page title={t('accountAndSecurity')} background="gray" testId="setting_account">
       <RowCard>
         <Row
           title={t('phoneNumber')}

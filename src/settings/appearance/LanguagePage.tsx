@@ -21,7 +21,7 @@ export default observer(function LanguagePage() {
       .setLanguage(language)
       .catch((error) => showAndReportError(error, reportError, 'serviceUnavailable'));
   return (
-    <Page title={t('languageSettings')} background="grey" testId="setting_language">
+    <Page title={t('languageSettings')} background="gray" testId="setting_language">
       <RowCard>
         <Row title={t('followSystem')} checked={!settings.chosenLanguage} onClick={() => choose()} />
         {languages.map(([language, name]) => (

@@ -14,7 +14,7 @@ const modes: [ThemeMode, TextKey][] = [
 export default observer(function ThemePage() {
   const { settings } = useServices();
   return (
-    <Page title={t('themeSettings')} background="grey" testId="setting_theme">
+    <Page title={t('themeSettings')} background="gray" testId="setting_theme">
       <RowCard>
         {modes.map(([mode, name]) => (
           <Row

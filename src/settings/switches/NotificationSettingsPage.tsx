@@ -16,7 +16,7 @@ const notices: SwitchRowData[] = [
 
 export default observer(function NotificationSettingsPage() {
   return (
-    <Page title={t('notificationSettings')} background="grey" testId="setting_notify">
+    <Page title={t('notificationSettings')} background="gray" testId="setting_notify">
       <RowCard>
         <SwitchRows rows={notices} />
       </RowCard>

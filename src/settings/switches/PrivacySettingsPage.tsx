@@ -31,7 +31,7 @@ export default observer(function PrivacySettingsPage() {
   const countKey = currentUser.userKey('_my_block_list_count');
   const maxCount = currentUser.isVip ? MAX_BLOCKED_PEOPLE.member : MAX_BLOCKED_PEOPLE.nonMember;
   return (
-    <Page title={t('privacySettings')} background="grey" testId="setting_privacy">
+    <Page title={t('privacySettings')} background="gray" testId="setting_privacy">
       <RowCard>
         <SwitchRows rows={visibilitySwitches} />
       </RowCard>

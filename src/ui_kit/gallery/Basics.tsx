@@ -14,7 +14,7 @@ const textStyles = [
   { name: 'Time and hint', size: 10, color: 'var(--placeholder)' },
 ] as const;
 
-const colours = [
+const colors = [
   ...['primary', 'accent', 'link', 'tint'],
   ...['text', 'icon', 'secondary', 'placeholder'],
   ...['surface', 'background', 'fill', 'chip'],
@@ -39,10 +39,10 @@ export function Basics() {
         </div>
       </Section>
       <Section title="Colours">
-        <div className={styles.colours}>
-          {colours.map((name) => (
+        <div className={styles.colors}>
+          {colors.map((name) => (
             <div key={name}>
-              <span className={styles.colour} style={{ background: `var(--${name})` }} />
+              <span className={styles.color} style={{ background: `var(--${name})` }} />
               <AppText size={10}>{name}</AppText>
             </div>
           ))}

@@ -57,8 +57,8 @@ function hasMoved({ control, startBox }: Tap): boolean {
   if (isRemoved) return false;
   if (!startBox) return true;
   // Compare the centers, because a pressed button shrinks a little.
-  const [start, now] = [centreOf(startBox), centreOf(box)];
+  const [start, now] = [centerOf(startBox), centerOf(box)];
   return Math.hypot(now.x - start.x, now.y - start.y) > 1;
 }
 
-const centreOf = ({ left, top, width, height }: DOMRect) => ({ x: left + width / 2, y: top + height / 2 });
+const centerOf = ({ left, top, width, height }: DOMRect) => ({ x: left + width / 2, y: top + height / 2 });

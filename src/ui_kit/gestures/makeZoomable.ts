@@ -45,7 +45,7 @@ export function makeZoomable(
   const removePinchListener = addPinchListener(box, {
     onMove: (pinch) => {
       const moved = { ...zoom, x: zoom.x + pinch.movedX, y: zoom.y + pinch.movedY };
-      show(zoomBy(moved, pinch.factor, relativeToCentre(box, pinch), scaleAtFullWidth()));
+      show(zoomBy(moved, pinch.factor, relativeToCenter(box, pinch), scaleAtFullWidth()));
     },
     onEnd: returnToLimits,
   });
@@ -54,7 +54,7 @@ export function makeZoomable(
     if (zoom.scale > 1) return showWithinLimits(UNZOOMED);
     const fullWidth = scaleAtFullWidth();
     const factor = Math.max(DOUBLE_TAP_SCALE, fullWidth);
-    showWithinLimits(zoomBy(zoom, factor, relativeToCentre(box, event), fullWidth));
+    showWithinLimits(zoomBy(zoom, factor, relativeToCenter(box, event), fullWidth));
   };
   const removeDoubleTapListener = addDoubleTapListener(box, zoomInOrOut, onTap);
 
@@ -104,7 +104,7 @@ function fittedImageSize(box: HTMLElement, content: HTMLElement): Size {
   return fittedSize(sizeOf(box), { width: image.naturalWidth, height: image.naturalHeight });
 }
 
-function relativeToCentre(box: HTMLElement, { clientX, clientY }: { clientX: number; clientY: number }) {
+function relativeToCenter(box: HTMLElement, { clientX, clientY }: { clientX: number; clientY: number }) {
   const { left, top, width, height } = box.getBoundingClientRect();
   return { x: clientX - left - width / 2, y: clientY - top - height / 2 };
 }

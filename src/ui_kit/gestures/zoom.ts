@@ -60,6 +60,6 @@ export function limitZoom(zoom: Zoom, box: Size, fittedImage: Size): Zoom {
 
 function limitOffset(offset: number, imageLength: number, boxLength: number): number {
   const maxOffset = (imageLength - boxLength) / 2;
-  const isCentred = maxOffset <= 0;
-  return isCentred ? 0 : clamp(offset, -maxOffset, maxOffset);
+  const isCentered = maxOffset <= 0;
+  return isCentered ? 0 : clamp(offset, -maxOffset, maxOffset);
 }

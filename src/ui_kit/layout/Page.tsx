@@ -5,7 +5,7 @@ import { TopBar, type TopBarProps } from './TopBar';
 
 export interface PageProps extends TopBarProps {
   children: ReactNode;
-  background?: 'surface' | 'grey' | 'softBlack' | 'black';
+  background?: 'surface' | 'gray' | 'softBlack' | 'black';
   /** False if the content has a scrolling list of its own. */
   scrolls?: boolean;
   /** Fixed below the content, such as a button or an input. */

@@ -7,7 +7,7 @@ import { nearestCopy, toPosition, toWorld, type WorldPoint } from './mercator';
 export const TILE_SIZE = 256;
 
 export interface View {
-  centre: WorldPoint;
+  center: WorldPoint;
   zoom: number;
 }
 
@@ -35,7 +35,7 @@ interface Animation {
  * layers subscribe to it and move their elements directly.
  */
 export class MapCamera implements View {
-  centre: WorldPoint;
+  center: WorldPoint;
   /** In pixels. 0 until the map is rendered. */
   width = 0;
   height = 0;
@@ -44,16 +44,16 @@ export class MapCamera implements View {
   private animation?: Animation;
 
   constructor(
-    centre: Position,
+    center: Position,
     public zoom: number,
     options: CameraOptions = {},
   ) {
-    this.centre = toWorld(centre);
+    this.center = toWorld(center);
     this.options = { minZoom: 0, maxZoom: 20, wrapsAround: false, ...options };
   }
 
   get position(): Position {
-    const { x, y } = this.centre;
+    const { x, y } = this.center;
     return toPosition({ x: nearestCopy(x, 0.5), y });
   }
 
@@ -83,15 +83,15 @@ export class MapCamera implements View {
    * Moves to another view with an animation. Resolves when the animation ends or the user interrupts it.
    * Jumps to the view without an animation if the map isn't rendered or the user prefers reduced motion.
    */
-  async flyTo({ centre, zoom }: View): Promise<void> {
-    if (this.width === 0 || display.prefersLessMotion) return this.jumpTo({ centre, zoom });
-    const from = { ...this.centre, zoom: this.zoom };
-    const targetX = this.options.wrapsAround ? nearestCopy(centre.x, from.x) : centre.x;
+  async flyTo({ center, zoom }: View): Promise<void> {
+    if (this.width === 0 || display.prefersLessMotion) return this.jumpTo({ center, zoom });
+    const from = { ...this.center, zoom: this.zoom };
+    const targetX = this.options.wrapsAround ? nearestCopy(center.x, from.x) : center.x;
     return this.animate((seconds) => {
       const share = easeInOut(Math.min(seconds / FLIGHT_SECONDS, 1));
       const interpolate = (start: number, end: number) => start + (end - start) * share;
-      const nextCentre = { x: interpolate(from.x, targetX), y: interpolate(from.y, centre.y) };
-      this.setView({ centre: nextCentre, zoom: interpolate(from.zoom, zoom) }, 'program');
+      const nextCenter = { x: interpolate(from.x, targetX), y: interpolate(from.y, center.y) };
+      this.setView({ center: nextCenter, zoom: interpolate(from.zoom, zoom) }, 'program');
       return share < 1;
     });
   }
@@ -134,12 +134,12 @@ export class MapCamera implements View {
   }
 
   /** Shows another view without ending the current animation. */
-  setView({ centre, zoom }: View, cause: MoveCause): void {
+  setView({ center, zoom }: View, cause: MoveCause): void {
     this.zoom = this.limitZoom(zoom);
     const halfWidth = this.width / 2 / this.worldSize;
     const halfHeight = this.height / 2 / this.worldSize;
-    const x = this.options.wrapsAround ? centre.x : limitCentre(centre.x, halfWidth);
-    this.centre = { x, y: limitCentre(centre.y, halfHeight) };
+    const x = this.options.wrapsAround ? center.x : limitCenter(center.x, halfWidth);
+    this.center = { x, y: limitCenter(center.y, halfHeight) };
     for (const listener of this.listeners) listener(cause);
   }
 
@@ -148,16 +148,16 @@ export class MapCamera implements View {
    * left corner.
    */
   pointAt(x: number, y: number): WorldPoint {
-    const { centre, worldSize, width, height } = this;
-    return { x: centre.x + (x - width / 2) / worldSize, y: centre.y + (y - height / 2) / worldSize };
+    const { center, worldSize, width, height } = this;
+    return { x: center.x + (x - width / 2) / worldSize, y: center.y + (y - height / 2) / worldSize };
   }
 
   /** Converts a point on the map to a position on the screen, in pixels from the map's upper left corner. */
   toScreen({ x, y }: WorldPoint): { x: number; y: number } {
-    const { centre, worldSize, width, height } = this;
+    const { center, worldSize, width, height } = this;
     return {
-      x: roundToDevicePixels((x - centre.x) * worldSize + width / 2),
-      y: roundToDevicePixels((y - centre.y) * worldSize + height / 2),
+      x: roundToDevicePixels((x - center.x) * worldSize + width / 2),
+      y: roundToDevicePixels((y - center.y) * worldSize + height / 2),
     };
   }
 
@@ -165,11 +165,11 @@ export class MapCamera implements View {
   viewWithPointAt(point: WorldPoint, x: number, y: number, zoom = this.zoom): View {
     const limitedZoom = this.limitZoom(zoom);
     const worldSize = TILE_SIZE * 2 ** limitedZoom;
-    const centre = {
+    const center = {
       x: point.x - (x - this.width / 2) / worldSize,
       y: point.y - (y - this.height / 2) / worldSize,
     };
-    return { centre, zoom: limitedZoom };
+    return { center, zoom: limitedZoom };
   }
 
   /**
@@ -188,8 +188,8 @@ export class MapCamera implements View {
       Math.max(this.width - 2 * padding, 1) / (right - left),
       Math.max(this.height - 2 * padding, 1) / (bottom - top),
     );
-    const centre = { x: (left + right) / 2, y: (top + bottom) / 2 };
-    return { centre, zoom: this.limitZoom(Math.log2(worldSize / TILE_SIZE)) };
+    const center = { x: (left + right) / 2, y: (top + bottom) / 2 };
+    return { center, zoom: this.limitZoom(Math.log2(worldSize / TILE_SIZE)) };
   }
 
   private limitZoom(zoom: number): number {
@@ -202,5 +202,5 @@ export const roundToDevicePixels = (pixels: number) =>
   Math.round(pixels * devicePixelRatio) / devicePixelRatio;
 
 /** Keeps the view inside the world, or centers the world if it is smaller than the view. */
-const limitCentre = (centre: number, halfLength: number) =>
-  halfLength > 0.5 ? 0.5 : clamp(centre, halfLength, 1 - halfLength);
+const limitCenter = (center: number, halfLength: number) =>
+  halfLength > 0.5 ? 0.5 : clamp(center, halfLength, 1 - halfLength);

@@ -23,7 +23,7 @@ export class MarkerLayer {
   private worldSize: number;
 
   constructor(private readonly camera: MapCamera) {
-    this.anchor = camera.centre;
+    this.anchor = camera.center;
     this.worldSize = camera.worldSize;
   }
 
@@ -50,11 +50,11 @@ export class MarkerLayer {
 
   /** Moves the element that contains all markers, so that the markers match the camera's current view. */
   draw(layer: HTMLElement): void {
-    const { centre, worldSize } = this.camera;
-    const isAnchorTooFar = Math.abs(centre.x - this.anchor.x) * worldSize > MAX_OFFSET_PX;
+    const { center, worldSize } = this.camera;
+    const isAnchorTooFar = Math.abs(center.x - this.anchor.x) * worldSize > MAX_OFFSET_PX;
     const mustPlaceAll = isAnchorTooFar || worldSize !== this.worldSize;
     if (mustPlaceAll) {
-      this.anchor = centre;
+      this.anchor = center;
       this.worldSize = worldSize;
     }
     for (const marker of this.markers) {
@@ -69,14 +69,14 @@ export class MarkerLayer {
   }
 
   private isNearView(marker: Marker): boolean {
-    const { centre, worldSize, width, height } = this.camera;
-    const distanceX = Math.abs(nearestCopy(marker.x, centre.x) - centre.x) * worldSize;
-    const distanceY = Math.abs(marker.y - centre.y) * worldSize;
+    const { center, worldSize, width, height } = this.camera;
+    const distanceX = Math.abs(nearestCopy(marker.x, center.x) - center.x) * worldSize;
+    const distanceY = Math.abs(marker.y - center.y) * worldSize;
     return distanceX < width / 2 + VISIBLE_MARGIN_PX && distanceY < height / 2 + VISIBLE_MARGIN_PX;
   }
 
   private place({ element, x, y }: Marker): void {
-    const left = roundToDevicePixels((nearestCopy(x, this.camera.centre.x) - this.anchor.x) * this.worldSize);
+    const left = roundToDevicePixels((nearestCopy(x, this.camera.center.x) - this.anchor.x) * this.worldSize);
     const top = roundToDevicePixels((y - this.anchor.y) * this.worldSize);
     element.style.transform = `translate(${left}px, ${top}px)`;
   }

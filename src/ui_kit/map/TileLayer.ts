@@ -79,7 +79,7 @@ export class TileLayer {
    */
   private openLevel(zoom: number): TileLevel {
     const existing = this.levels.get(zoom);
-    const { x, y } = this.camera.centre;
+    const { x, y } = this.camera.center;
     if (existing && !existing.isFarFrom(x, y)) return existing;
     if (existing) this.removeLevel(existing);
     const level = new TileLevel(zoom, Math.floor(x * 2 ** zoom), Math.floor(y * 2 ** zoom));

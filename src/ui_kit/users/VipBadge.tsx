@@ -45,12 +45,12 @@ function Badge({ picture, height }: { picture: string; height: number }) {
 
 const MAX_LEVEL = 9;
 
-const colouredPictures = { verified: 'verify_icon', vip: 'vip_icon', verifiedVip: 'vip_icon' };
+const coloredPictures = { verified: 'verify_icon', vip: 'vip_icon', verifiedVip: 'vip_icon' };
 const whitePictures = { verified: 'verify_white', vip: 'vip_white', verifiedVip: 'vip_verify_white' };
 
 export function vipBadgePicture(props: Omit<VipBadgeProps, 'height'>): string | undefined {
   const { level, generic = false, white = false, verified = false } = props;
-  const pictures = white ? whitePictures : colouredPictures;
+  const pictures = white ? whitePictures : coloredPictures;
   if (level === 0) return verified ? pictures.verified : undefined;
   if (level < 0 || level > MAX_LEVEL) return undefined;
   const picture = verified ? pictures.verifiedVip : pictures.vip;

@@ -1,6 +1,6 @@
 const TEXT = '#e0e0e0';
 
-const rules: [selectors: string, colours: Record<string, string>][] = [
+const rules: [selectors: string, colors: Record<string, string>][] = [
   ['body', { 'background-color': '#1e1e1e', color: TEXT }],
   ['p, h1, h2, h3, h4, h5, h6, span, div, li, td', { color: TEXT }],
   ['a', { color: '#64b5f6' }],
@@ -16,8 +16,8 @@ const rules: [selectors: string, colours: Record<string, string>][] = [
 
 /** A style sheet that makes any web page dark. */
 export const darkStyle = rules
-  .map(([selectors, colours]) => {
-    const declarations = Object.entries(colours).map(([name, colour]) => `${name}: ${colour} !important;`);
+  .map(([selectors, colors]) => {
+    const declarations = Object.entries(colors).map(([name, color]) => `${name}: ${color} !important;`);
     return `${selectors} { ${declarations.join(' ')} }`;
   })
   .join('\n');

@@ -25,7 +25,7 @@ export default observer(function PlaceListPage({
   const page = usePageController((services) => new PlaceListController(services, adminCode, initialPlaces));
   const { places, showsGuide, dismissGuide } = page;
   return (
-    <Page bar={false} background="grey" scrolls={false} testId="club_list_page">
+    <Page bar={false} background="gray" scrolls={false} testId="club_list_page">
       <div className={styles.page} inert={showsGuide}>
         <header className={styles.bar}>
           <NavBackButton />

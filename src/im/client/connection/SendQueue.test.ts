@@ -156,7 +156,7 @@ describe('the queue of outgoing messages', () => {
     expect(receivedMessages()).toEqual([[], ['m1']]);
   });
 
-  it('doesn’t send a cancelled message', async () => {
+  it('doesn’t send a canceled message', async () => {
     manager.enqueueSend(outgoing(1));
     manager.enqueueSend(outgoing(2));
     manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm1');
@@ -164,7 +164,7 @@ describe('the queue of outgoing messages', () => {
     expect(receivedMessages()).toEqual([['m2']]);
   });
 
-  it('doesn’t send a cancelled message again after a reconnect', async () => {
+  it('doesn’t send a canceled message again after a reconnect', async () => {
     manager.enqueueSend(outgoing(1));
     await seconds(0);
     manager.cancelSends(({ clientMsgNo }) => clientMsgNo === 'm1');

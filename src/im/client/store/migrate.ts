@@ -73,7 +73,7 @@ function statementsOf(script: string): Statement[] {
 /** Deletes an index that has the same name but a different definition. */
 function dropOutdatedIndex(db: SqlHandle, { sql, names: [name = ''] }: Statement): void {
   const [row] = db.all("SELECT sql FROM sqlite_master WHERE type = 'index' AND name = ?", [name]);
-  if (row && normalise(String(row[0])) !== normalise(sql)) db.exec(`DROP INDEX [${name}]`);
+  if (row && normalize(String(row[0])) !== normalize(sql)) db.exec(`DROP INDEX [${name}]`);
 }
 
 /** Whether the database already has what the statement adds. */
@@ -89,7 +89,7 @@ function isPresent(db: SqlHandle, { adds, names }: Statement): boolean {
 /**
  * Removes differences in case, quotes, white space and IF NOT EXISTS, so that definitions can be compared.
  */
-function normalise(definition: string): string {
+function normalize(definition: string): string {
   return definition
     .toLowerCase()
     .replace(/if\s+not\s+exists/g, '')
