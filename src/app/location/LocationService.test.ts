@@ -3,7 +3,7 @@ import { TrackOnline } from '@/api/client/track';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { startTestApp } from '@/start/startTestApp';
 import { createDeferred } from '../createDeferred';
-import { deviceKeys } from '../session/deviceKeys';
+import { survivesLogout } from '../session/deviceKeys';
 
 beforeEach(() => void vi.useFakeTimers({ now: 1_700_000_000_000 }));
 afterEach(() => void vi.useRealTimers());
@@ -63,7 +63,7 @@ describe('the user’s position', () => {
   it('is deleted at a logout', async () => {
     const { location, store, phone } = await startLocation(storedPreferences);
     phone.locate.mockResolvedValue(undefined);
-    await store.removeExcept((key) => deviceKeys.has(key));
+    await store.removeExcept(survivesLogout(7));
     expect(await location.locate()).toBeUndefined();
   });
 });
@@ -116,6 +116,15 @@ describe('the data that the app sends to the server', () => {
 });
 
 describe('the dialog that asks for the location permission', () => {
+  it('appears even if the app is just checking the permission in the background', async () => {
+    const { location, phone } = await startLocation({ permission_location: true });
+    phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? true : undefined));
+    const silentCheck = location.checkPermission({ mayAsk: false });
+    expect(await location.checkPermission()).toBe(true);
+    expect(await silentCheck).toBe(false);
+    expect(location.isRequestingPermission).toBe(false);
+  });
+
   /** The user has agreed to the app's own notice, but refuses in the phone's dialog. */
   async function startWithRefusal() {
     const { location, phone } = await startLocation({ permission_location: true });

@@ -11,11 +11,16 @@ const MAX_AGE_IN_CITY_SECONDS = 10 * 60;
 
 const LOCATE_TIMEOUT_MS = 2000;
 
+interface PermissionCheck {
+  readonly mayAsk: boolean;
+  readonly result: Promise<boolean>;
+}
+
 /** Provides the user's position and checks the location permission. */
 export class LocationService {
   /** Whether the app has the phone's location permission. Undefined until this has been checked. */
   isAllowed?: boolean;
-  private checking?: Promise<boolean>;
+  private runningCheck?: PermissionCheck;
   private readonly locating = new SingleFlight(() => this.findPosition());
 
   constructor(
@@ -52,7 +57,7 @@ export class LocationService {
 
   /** True while the phone may be showing its permission dialog. */
   get isRequestingPermission(): boolean {
-    return this.checking !== undefined;
+    return this.runningCheck !== undefined;
   }
 
   /**
@@ -67,11 +72,18 @@ export class LocationService {
    */
   checkPermission({ mayAsk = true } = {}): Promise<boolean> {
     if (!mayAsk && !this.store.getBool('permission_location')) return Promise.resolve(false);
-    this.checking ??= this.phone
-      .isAllowed({ mayAsk })
-      .catch(() => false)
-      .then((isAllowed) => this.onPermissionResult(isAllowed));
-    return this.checking;
+    // A running check that doesn't ask the user can't answer a call that may ask.
+    const canJoin = this.runningCheck?.mayAsk || !mayAsk;
+    if (this.runningCheck && canJoin) return this.runningCheck.result;
+    const check: PermissionCheck = {
+      mayAsk,
+      result: this.phone
+        .isAllowed({ mayAsk })
+        .catch(() => false)
+        .then((isAllowed) => this.onPermissionResult(check, isAllowed)),
+    };
+    this.runningCheck = check;
+    return check.result;
   }
 
   /**
@@ -100,8 +112,8 @@ export class LocationService {
   }
 
   /** `isAllowed` is undefined if the user hasn't decided yet, or if a one-time permission has ended. */
-  private onPermissionResult(isAllowed: boolean | undefined): boolean {
-    this.checking = undefined;
+  private onPermissionResult(check: PermissionCheck, isAllowed: boolean | undefined): boolean {
+    if (this.runningCheck === check) this.runningCheck = undefined;
     this.isAllowed = isAllowed ?? this.isAllowed;
     if (!isAllowed) this.removePosition();
     return isAllowed ?? false;
