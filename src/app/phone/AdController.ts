@@ -10,7 +10,7 @@ const adAppIds = {
   ios: import.meta.env?.VITE_AD_IOS_APP_ID ?? '0000000',
 };
 
-/** The ad network learns nothing about the user. Gender 3 means "not specified". */
+/** The ad network doesn't receive the user's profile. Gender 3 means "not specified". */
 const unknownUser = { userId: '', age: 0, gender: 3, channel: '', subChannel: '', valueGroup: '' };
 
 /** Starts the ad SDK, but only for logged-in users without a membership. */
@@ -29,24 +29,22 @@ export class AdController {
   /** Does nothing for members: they see no ads, so the ad network must not receive data about them. */
   async start(): Promise<void> {
     const { token, isVip } = this.currentUser;
-    if (token && !isVip) await this.initAdSdk();
+    if (token && !isVip && !this.adReady) await this.initAdSdk();
   }
 
-  /** Resolves to false if the SDK can't start, in which case no ads are shown. */
-  async initAdSdk(): Promise<boolean> {
-    if (this.adReady) return true;
-    const ready = await this.register().catch(() => false);
+  private async initAdSdk(): Promise<void> {
+    // If the SDK can't start, the app shows no ads.
+    const isReady = await this.register().catch(() => false);
     runInAction(() => {
-      this.adReady = ready;
+      this.adReady = isReady;
     });
-    return ready;
   }
 
   private async register(): Promise<boolean> {
     return this.sdk.register({
-      appIds: { android: adAppIds.android, ios: adAppIds.ios },
+      appIds: adAppIds,
       appName: 'Quon',
-      paid: this.currentUser.isVip,
+      paid: false,
       useMediation: true,
       keywords: '',
       allowShowNotify: false,
@@ -61,9 +59,12 @@ export class AdController {
     });
   }
 
-  /** The ad SDK isn't allowed to read data from the phone, and never receives the user's position. */
+  /**
+   * The ad SDK isn't allowed to read data from the phone, and never receives the user's position. It
+   * recognizes the phone by the random id of this installation.
+   */
   private get androidPrivacy(): AdSettings['androidPrivacy'] {
-    const guid = this.store.getString('device_guid');
+    const installationId = this.store.getString('device_guid');
     return {
       isCanUseLocation: false,
       isCanUsePhoneState: false,
@@ -75,8 +76,8 @@ export class AdController {
       latitude: 0,
       longitude: 0,
       phoneId: this.store.getString('device_manufacturer'),
-      advertisingId: guid,
-      androidId: guid,
+      advertisingId: installationId,
+      androidId: installationId,
       macAddress: '',
       limitPersonalAds: false,
       programmaticRecommend: false,
