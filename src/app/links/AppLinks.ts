@@ -4,15 +4,16 @@ import { navigator } from '../navigation/Navigator';
 import type { CurrentUserController } from '../session/CurrentUserController';
 import { type AppLink, linkOfNotification, parseAppLink } from './AppLink';
 
+/** Open the page of a link immediately. */
 interface Openers {
   openAppLink(link: AppLink, isVip: boolean): unknown;
-  /** Opens a link from another app or a website. Such links can't be trusted. */
   openOutsideLink(text: string, isVip: boolean): unknown;
 }
 
 /**
- * Opens links from notifications and other apps, once the root
- * screen is open and no dialog requires an answer.
+ * Opens links once the root screen is open and no dialog requires an answer. Links in the app's own content
+ * and notifications are trusted. Outside links, from other apps, websites and WeChat messages, aren't,
+ * because anybody can write them.
  */
 export class AppLinks {
   private isRootOpen = false;
@@ -27,47 +28,36 @@ export class AppLinks {
     reaction(() => !navigator.isBlocked, this.openPending);
   }
 
-  /**
-   * Opens links from other apps: the one that started this app, and those that arrive while it is running.
-   */
-  listen(source: AppLinkSource): void {
-    source.listen(this.openOutside);
-  }
-
-  handlePushClick(payload: Record<string, unknown>): void {
-    const link = linkOfNotification(payload);
-    if (link) this.deliverAppLink(link);
-  }
-
-  handleNotificationTap(payload: string): void {
-    this.handlePushClick({ data: payload });
-  }
-
-  /**
-   * Opens the link in a WeChat message that the user has tapped. The link can't be trusted, because anybody
-   * could have written the message. Usually it is a link to this app without the scheme.
-   */
-  openWeChatExtMsg(text: string): void {
-    const link = text.trim();
-    const hasScheme = link.startsWith('quonapp') || link.includes('://');
-    this.openOutside(hasScheme ? link : `quonapp://${link}`);
-  }
-
+  /** Opens a link in the app's own content, such as the button of a notice. */
   open(text: string): void {
     const link = parseAppLink(text);
     if (link) this.deliverAppLink(link);
   }
 
-  deliverAppLink(link: AppLink): void {
-    this.openWhenReady(() => {
-      if (this.isForUser(link)) this.openers.openAppLink(link, this.currentUser.isVip);
-    });
+  /** Opens the link of a notification from the phone's push service. */
+  handlePushClick(payload: Record<string, unknown>): void {
+    const link = linkOfNotification(payload);
+    if (link) this.deliverAppLink(link);
   }
 
-  /** Returns false if the notification was sent to an account that was logged in on this phone earlier. */
-  private isForUser({ query }: AppLink): boolean {
-    const to = query.get('to');
-    return to === null || to === this.currentUser.profile.imUid;
+  /** Opens the link of a notification that the app has shown itself. */
+  handleNotificationTap(payload: string): void {
+    this.handlePushClick({ data: payload });
+  }
+
+  /** Opens outside links: the one that started this app, and those that arrive while it is running. */
+  listen(source: AppLinkSource): void {
+    source.listen(this.deliverOutsideLink);
+  }
+
+  /**
+   * Opens the outside link in a WeChat message that the user has tapped. Usually it is a link to this app
+   * without the scheme: "post?id=12". Links without a scheme can't contain "://", not even in their query.
+   */
+  openWeChatExtMsg(text: string): void {
+    const link = text.trim();
+    const hasScheme = link.startsWith('quonapp') || link.includes('://');
+    this.deliverOutsideLink(hasScheme ? link : `quonapp://${link}`);
   }
 
   onRootOpened(): void {
@@ -80,8 +70,20 @@ export class AppLinks {
     this.isRootOpen = false;
   }
 
-  private openOutside(text: string): void {
+  private deliverAppLink(link: AppLink): void {
+    this.openWhenReady(() => {
+      if (this.isForUser(link)) this.openers.openAppLink(link, this.currentUser.isVip);
+    });
+  }
+
+  private deliverOutsideLink(text: string): void {
     this.openWhenReady(() => this.openers.openOutsideLink(text, this.currentUser.isVip));
+  }
+
+  /** Returns false if the notification was sent to an account that was logged in on this phone earlier. */
+  private isForUser({ query }: AppLink): boolean {
+    const to = query.get('to');
+    return to === null || to === this.currentUser.profile.imUid;
   }
 
   private openWhenReady(open: () => unknown): void {
