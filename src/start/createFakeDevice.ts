@@ -1,9 +1,13 @@
-import { type ConnectRouter, createRouterTransport, type Transport } from '@connectrpc/connect';
+import {
+  type ConnectRouter,
+  createRouterTransport,
+  type Interceptor,
+  type Transport,
+} from '@connectrpc/connect';
 import type { Device } from '@/device/device';
 import { LocalFiles } from '@/device/files';
 import { Gallery } from '@/device/gallery';
 import { type AppState, Lifecycle } from '@/device/lifecycle';
-import type { AdSettings } from '@/device/sdk/ads';
 import { MemoryTable } from '@/device/storage/MemoryTable';
 import { PlainStorage } from '@/device/storage/TextStorage';
 
@@ -19,13 +23,26 @@ export interface FakeDeviceOptions {
   isLocatable?: boolean;
 }
 
+/** The parts of the phone that tests need. A test that uses any other part fails. */
+type FakeParts = {
+  [Part in keyof Device]?: Device[Part] extends (...args: never[]) => unknown
+    ? Device[Part]
+    : Partial<Device[Part]>;
+};
+
 /**
  * For tests: creates a phone whose storage is in memory. Records all calls to the phone, the SDKs and the
  * server in `calls`, by name.
  */
 export function createFakeDevice(calls: string[], options: FakeDeviceOptions) {
   const { preferences = {}, replies = {}, backEnd = () => {}, gateway, isLocatable = true } = options;
-  const logCall = (what: string) => async () => void calls.push(what);
+  /** Creates a method that only records its call. */
+  function logCall<Reply = void>(what: string, reply?: Reply) {
+    return async () => {
+      calls.push(what);
+      return reply as Reply;
+    };
+  }
   const tables = {
     preferences: tableOf(preferences),
     protected: tableOf({}),
@@ -33,22 +50,15 @@ export function createFakeDevice(calls: string[], options: FakeDeviceOptions) {
     im_user: tableOf({}),
   };
   const files = new LocalFiles(new MemoryTable());
-  const stateListeners = new Set<(state: AppState) => void>();
+  const { lifecycle, enterState } = createFakeLifecycle();
   let linkListener = (_link: string) => {};
+  const logRequest: Interceptor = (next) => (request) => {
+    calls.push(request.method.name);
+    return next(request);
+  };
 
-  const device = {
-    gateway:
-      gateway ??
-      createRouterTransport(backEnd, {
-        transport: {
-          interceptors: [
-            (next) => (call) => {
-              calls.push(call.method.name);
-              return next(call);
-            },
-          ],
-        },
-      }),
+  const parts: FakeParts = {
+    gateway: gateway ?? createRouterTransport(backEnd, { transport: { interceptors: [logRequest] } }),
     preferences: new PlainStorage(tables.preferences),
     protectedPreferences: new PlainStorage(tables.protected),
     files,
@@ -61,39 +71,28 @@ export function createFakeDevice(calls: string[], options: FakeDeviceOptions) {
       getAndroidId: async () => 'guid-1',
       getTotalMemory: async () => 4096,
     },
-    lifecycle: {
-      state: 'resumed',
-      listen(listener: (state: AppState) => void) {
-        stateListeners.add(listener);
-        return () => stateListeners.delete(listener);
-      },
-      whileVisible: Lifecycle.prototype.whileVisible,
-      refreshers: new Set(),
-      refreshWhenOutdated: Lifecycle.prototype.refreshWhenOutdated,
-      refreshAll: Lifecycle.prototype.refreshAll,
-    },
+    lifecycle,
     appLinks: {
-      listen: (listener: typeof linkListener) => {
+      listen: (listener) => {
         linkListener = listener;
       },
     },
     ads: {
-      register: async ({ androidPrivacy }: AdSettings) => {
+      register: async ({ androidPrivacy }) => {
         const { androidId, latitude, longitude } = androidPrivacy;
         calls.push(`ads for ${androidId} at ${latitude}, ${longitude}`);
         return true;
       },
     },
     analytics: {
-      platformVersion: logCall('analytics'),
+      platformVersion: logCall('analytics', 'fake'),
       initialize: async () => {},
       collectPagesManually: async () => {},
     },
     crashReporting: {
-      initialize: logCall('crash reporting'),
-      setUserId: async ({ userId }: { userId: string }) => void calls.push(`crash user ${userId}`),
-      postCatchedException: async ({ crash_message }: { crash_message: string }) =>
-        void calls.push(`crash: ${crash_message}`),
+      initialize: logCall('crash reporting', { message: '', appId: '', isSuccess: true }),
+      setUserId: async ({ userId }) => void calls.push(`crash user ${userId}`),
+      postCatchedException: async ({ crash_message }) => void calls.push(`crash: ${crash_message}`),
     },
     positioning: {
       isAllowed: async () => isLocatable,
@@ -106,15 +105,33 @@ export function createFakeDevice(calls: string[], options: FakeDeviceOptions) {
   };
 
   return {
-    // Contains only the parts that tests need.
-    device: device as unknown as Device,
+    device: parts as Device,
     tables,
-    enterState(state: AppState) {
-      device.lifecycle.state = state;
-      for (const listener of stateListeners) listener(state);
-    },
+    enterState,
     openLink: (link: string) => linkListener(link),
   };
+}
+
+/** Creates a lifecycle whose state changes only when the test calls `enterState`. */
+function createFakeLifecycle() {
+  const listeners = new Set<(state: AppState) => void>();
+  const lifecycle = {
+    state: 'resumed' as AppState,
+    listen(listener: (state: AppState) => void) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    // These methods work without the browser, so the real ones are used. They need `refreshers`.
+    refreshers: new Set(),
+    whileVisible: Lifecycle.prototype.whileVisible,
+    refreshWhenOutdated: Lifecycle.prototype.refreshWhenOutdated,
+    refreshAll: Lifecycle.prototype.refreshAll,
+  };
+  const enterState = (state: AppState) => {
+    lifecycle.state = state;
+    for (const listener of listeners) listener(state);
+  };
+  return { lifecycle, enterState };
 }
 
 const tableOf = (values: Record<string, unknown>) =>

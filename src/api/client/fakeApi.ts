@@ -1,11 +1,11 @@
 import { create, type JsonValue, type Message } from '@bufbuild/protobuf';
-import { type ConnectRouter, createRouterTransport } from '@connectrpc/connect';
+import { type ConnectRouter, createRouterTransport, type Interceptor } from '@connectrpc/connect';
 import { configureApi } from './environment';
 import { mergeProto3Json } from './protoJson';
 
 /**
- * For tests: connects the API client to a fake server with the given
- * routes, and to fake app state that tests can read and change.
+ * For tests: connects the API client to a fake server with the given routes, and to fake app state that tests
+ * can read and change. The signed-in user has the id 7.
  */
 export function fakeApi(routes: (router: ConnectRouter) => void) {
   const calls: { path: string; request: Message; headers: Headers }[] = [];
@@ -29,21 +29,13 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
     isWaiting: false,
     hasJustTapped: false,
   };
+  const recordCall: Interceptor = (next) => (call) => {
+    const { pathname } = new URL(call.url);
+    calls.push({ path: pathname, request: call.message as Message, headers: call.header });
+    return next(call);
+  };
   configureApi({
-    transport: createRouterTransport(routes, {
-      transport: {
-        interceptors: [
-          (next) => (call) => {
-            calls.push({
-              path: new URL(call.url).pathname,
-              request: call.message as Message,
-              headers: call.header,
-            });
-            return next(call);
-          },
-        ],
-      },
-    }),
+    transport: createRouterTransport(routes, { transport: { interceptors: [recordCall] } }),
     session,
     device: { appVersion: '1.0.0' },
     isUsedOnOtherDevice: false,
