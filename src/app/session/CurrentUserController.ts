@@ -11,7 +11,7 @@ import { navigator } from '../navigation/Navigator';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import type { UnsentKey, UnsentKind } from '../stores/unsentKeys';
-import { deviceKeys, survivesAccountDeletion, survivesLogout } from './deviceKeys';
+import { survivesAccountDeletion, survivesLogout } from './deviceKeys';
 import { PendingLogouts } from './PendingLogouts';
 import { SessionScope } from './SessionScope';
 
@@ -236,7 +236,7 @@ export class CurrentUserController implements ApiSession {
   private async removeAccountData(userId: number, survives = survivesLogout(userId)): Promise<void> {
     // If the app is closed before everything is removed, it removes the rest at its next start.
     await this.attempt(() => this.store.setInt('leaving_user', userId));
-    await this.attempt(() => this.store.removeExcept((key) => deviceKeys.has(key) || survives(key)));
+    await this.attempt(() => this.store.removeExcept(survives));
     await this.attempt(() => this.cache.clearAccount(survives));
     await this.attempt(this.removeFiles);
     await this.attempt(() => this.store.remove('leaving_user'));

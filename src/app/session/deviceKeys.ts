@@ -2,10 +2,10 @@ import type { StoredKey } from '../stores/storedKeys';
 import { isUnsentKey } from '../stores/unsentKeys';
 
 /**
- * Stored values that belong to the phone and survive a logout: its settings, teen mode, and the avatar and
- * name on the login page. All other values are private to the account and are removed.
+ * Stored values that belong to the phone and not to an account: its settings, teen mode, and the avatar and
+ * name on the login page.
  */
-export const deviceKeys = new Set<string>([
+const deviceKeys = new Set<string>([
   'first_open',
   'download_time',
   'rsa_key',
@@ -47,21 +47,23 @@ export const deviceKeys = new Set<string>([
 ] satisfies StoredKey[]);
 
 /**
- * Returns a predicate for the stored values that survive a user's logout. Unsent data always survives. If the
- * session has expired, the user's browsing history and search filters survive as well, until another account
- * logs out.
+ * Returns a predicate for the keys, in the key-value store and in the cache, that survive a user's logout:
+ * the phone's own values and unsent data of all accounts. If the session has expired, the user's browsing
+ * history and search filters survive as well, until another account logs out.
  */
 export const survivesLogout =
   (userId: number, hasExpired = false) =>
   (key: string) =>
+    deviceKeys.has(key) ||
     isUnsentKey(key) ||
     unstoredMessagesKey.test(key) ||
     (hasExpired && key.startsWith(`${userId}_`) && historyKeys.test(key));
 
-/** After an account has been deleted, only unsent data of other accounts survives. */
+/** Like `survivesLogout`, but after an account has been deleted, its unsent data doesn't survive. */
 export const survivesAccountDeletion =
   ({ userId, imUid }: { userId: number; imUid: string }) =>
   (key: string) =>
+    deviceKeys.has(key) ||
     (isUnsentKey(key) && !key.startsWith(`${userId}_`)) ||
     (unstoredMessagesKey.test(key) && !key.startsWith(`${imUid}_`));
 
