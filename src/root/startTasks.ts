@@ -44,20 +44,24 @@ const tasks: StartTask[] = [
 /** Wait this long before reloading the profile: right after a change, the server may return the old one. */
 const PROFILE_DELAY_MS = 1000;
 
-/**
- * Sends the changes that earlier runs of the app couldn't send. Shows a changed nickname immediately, and
- * reloads the profile once the server has answered.
- */
+/** Sends the changes that earlier runs of the app couldn't send. */
 async function flushMutations(services: Services): Promise<void> {
+  // Subscribe first, because the changes to the profile may be among those that are sent now.
+  trackProfileChanges(services);
+  restoreDraftOnRefusal(services);
+  await mutationQueueOf(services).flush();
+}
+
+/** Shows a changed nickname immediately, and reloads the profile once the server has answered. */
+function trackProfileChanges(services: Services): void {
   const mutationQueue = mutationQueueOf(services);
   const { currentUser } = services;
-  const refresh = () => Promise.all([currentUser.refreshCurrentUserIfSet(), User.getInfo()]);
   mutationQueue.subscribe('profile', (_, { nickname }) => {
     if (nickname) runInAction(() => Object.assign(currentUser.profile, { nickname }));
   });
-  restoreDraftOnRefusal(services);
-  mutationQueue.onSettled('profile', () => setTimeout(refresh, PROFILE_DELAY_MS));
-  await mutationQueue.flush();
+  // `getInfo` updates the cached copy that the profile editor shows first.
+  const reload = () => Promise.all([currentUser.refreshCurrentUserIfSet(), User.getInfo()]);
+  mutationQueue.onSettled('profile', () => setTimeout(reload, PROFILE_DELAY_MS));
 }
 
 /** Loads the code for submissions only if a submission is unfinished. */

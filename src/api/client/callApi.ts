@@ -90,6 +90,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   request: RequestOf<Input>,
   options: ApiCallOptions<MessageShape<Output>> = {},
 ): Promise<ApiResult<Output>> {
+  // The call is inside `cachedReply`, which sends no request.
   if (isReadingCache()) {
     const cached = options.cache ? await readReply(method.output, options.cache) : undefined;
     return cached as ApiResult<Output>;
@@ -120,6 +121,7 @@ async function performCall<Input extends DescMessage, Output extends DescMessage
     if (!isUnanswered(error)) recordReply();
     // Throw the error, so that the caller can retry later, for example after the account's next login.
     if (throwsUnanswered(options) && (isUnanswered(error) || !isSameSession())) {
+      // The caller shows no errors. But if the session has expired, the user must be logged out.
       if (error.code === Code.Unauthenticated && isSameSession()) reportRpcError(error);
       throw error;
     }
@@ -176,10 +178,11 @@ function handleFailure<Reply>(error: ConnectError, options: ApiCallOptions<Reply
 }
 
 /**
- * Returns true for calls that save a change, because the user waits for their result. Pages automatically
- * retry calls that only load data.
+ * Whether the user waits for the result, and must see an error even if it was shown before. This is the case
+ * for calls that save a change. Calls that only load data are retried automatically.
  */
 function isAwaited(unanswered: Unanswered | undefined, isChange: boolean): boolean {
+  // Some calls with this option only load data.
   if (unanswered === 'throw') return isChange;
   return unanswered === 'retry after timeout' || unanswered === 'throw without retry';
 }

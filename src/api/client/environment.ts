@@ -3,10 +3,7 @@ import type { Transport } from '@connectrpc/connect';
 
 /** The parts of the app that the API client needs. The app sets them once at start-up. */
 export interface ApiEnvironment {
-  /**
-   * Connects to the gateway. All errors are gRPC errors. If
-   * the gateway can't be reached, the code is "unavailable".
-   */
+  /** Connects to the gateway. If the gateway can't be reached, calls fail with the code "unavailable". */
   transport: Transport;
   session: ApiSession;
   device: { readonly appVersion: string };

@@ -8,41 +8,51 @@ import { apiEnvironment } from './environment';
 const post = schema.Post.method;
 const comment = schema.Comment.method;
 
-/**
- * Whether to cache a page of the public feed. Pages with few posts aren't cached, because they wouldn't fill
- * the screen.
- */
-export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.length >= 16;
+const PAGE_SIZE = 20;
+
+/** Smaller pages of the public feed aren't cached, because they wouldn't fill the screen. */
+const MIN_CACHED_POSTS = 16;
+
+/** Whether to cache a page of the public feed. */
+export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.length >= MIN_CACHED_POSTS;
 
 /**
  * Requests for posts. `last` is the cursor of the next page, 0 for the first one. `code` is the
  * administrative code of a region. Set `isHere` if the user is in this region: the first page is then cached.
+ *
+ * Functions that change something reject with a ConnectError if no reply arrives, because their callers retry
+ * until the server answers.
  */
 export const FeedPost = {
   getListByFollow: (last: number) => fetchPage(post.getListByFollow, last, userKey('_follow_post_list')),
   getListByPublic: (last: number) =>
     callApi(
       post.getListByPublic,
-      { last, size: 20 },
+      { last, size: PAGE_SIZE },
       { cache: 'public_post_list', cacheIf: isCacheablePage },
     ),
   getListByCodeNew: (code: string, last: number, isHere = false) =>
     callApi(
       post.getListByCodeNew,
-      { last, size: 20, code },
+      { last, size: PAGE_SIZE, code },
       cacheFirstPage(isHere ? 'nearby_post_v2' : undefined, !last),
     ),
-  getListByCodeAll: (code: string, last: number) => callApi(post.getListByCodeAll, { last, size: 20, code }),
+  getListByCodeAll: (code: string, last: number) =>
+    callApi(post.getListByCodeAll, { last, size: PAGE_SIZE, code }),
   getListByLike: (size: number, userId: number, last: number) =>
     callApi(post.getListByLike, { userId, last, size }, cacheFirstPage(`like_list_${userId}`, !last)),
   getListBySelf: (size: number, last: number) =>
     callApi(post.getListBySelf, { last, size }, cacheFirstPage(userKey('_my_post_list'), !last)),
   getListByUser: (sourceId: number, last: number) =>
-    callApi(post.getListByUser, { last, size: 20, sourceId }, cacheFirstPage(`post_list_${sourceId}`, !last)),
+    callApi(
+      post.getListByUser,
+      { last, size: PAGE_SIZE, sourceId },
+      cacheFirstPage(`post_list_${sourceId}`, !last),
+    ),
   getListByClubId: (clubId: number, cursor: number) =>
     callApi(
       post.getListByClubId,
-      { clubId, cursor, size: 20 },
+      { clubId, cursor, size: PAGE_SIZE },
       cacheFirstPage(`club_post_list_${clubId}`, !cursor),
     ),
 
@@ -92,7 +102,7 @@ export const FeedComment = {
   getCommentList: (postId: number, last: number, { silent = false } = {}) =>
     callApi(
       comment.getCommentList,
-      { last, size: 20, postId },
+      { last, size: PAGE_SIZE, postId },
       { ...cacheFirstPage(`post_comment_list_${postId}`, !last), silent },
     ),
   getCommentSubList: (commentId: number, postId: number, last: number) =>

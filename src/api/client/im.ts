@@ -7,44 +7,48 @@ const conversation = schema.Conversation.method;
 const channel = schema.Channel.method;
 
 /**
- * Most requests contain this channel type, even for groups, because the server identifies channels by their
- * ids. Functions with a parameter `channelType` send the real type.
+ * The server identifies channels by their ids, so most requests contain this type even for groups. Only
+ * functions with a parameter `channelType` send the real type.
  */
-const channelType = schema.ChannelType.ChannelTypePerson;
+const anyChannel = { channelType: schema.ChannelType.ChannelTypePerson };
 
+/**
+ * Requests about messages. Like all functions below that use `unanswered: 'throw'`, they reject with a
+ * ConnectError if no reply arrives, because the caller retries until the server answers.
+ */
 export const ImMessage = {
   read: (channelId: string, messageId: string) =>
     callApi(
       message.read,
-      { channelId, channelType, messageId },
+      { channelId, ...anyChannel, messageId },
       { guard: isMessageId(messageId), unanswered: 'throw' },
     ),
   delete: (channelId: string, messageIds: string[]) => {
-    const known = messageIds.filter(isMessageId);
+    const sentIds = messageIds.filter(isMessageId);
     return callApi(
       message.delete,
-      { channelId, channelType, messageIds: known },
-      { guard: known.length > 0, unanswered: 'throw' },
+      { channelId, ...anyChannel, messageIds: sentIds },
+      { guard: sentIds.length > 0, unanswered: 'throw' },
     );
   },
   revoke: (channelId: string, messageId: string) =>
     callApi(
       message.revoke,
-      { channelId, channelType, messageId },
+      { channelId, ...anyChannel, messageId },
       { guard: isMessageId(messageId), unanswered: 'throw' },
     ),
   /** Opens a snap, a photo that can be viewed only once. */
   flame: (channelId: string, messageId: string) =>
     callApi(
       message.flame,
-      { channelId, channelType, messageId },
+      { channelId, ...anyChannel, messageId },
       { guard: isMessageId(messageId), unanswered: 'retry after timeout' },
     ),
   /** Hides a channel's messages up to `messageSeq`. */
   offset: (channelId: string, messageSeq: number) =>
     callApi(
       message.offset,
-      { channelId, channelType, messageSeq: BigInt(messageSeq) },
+      { channelId, ...anyChannel, messageSeq: BigInt(messageSeq) },
       { unanswered: 'throw' },
     ),
   /** Returns the commands that the server has issued since the given version. */
@@ -71,7 +75,7 @@ export const ImConversation = {
   delete: (channelId: string) =>
     callApi(
       conversation.delete,
-      { channelId, channelType },
+      { channelId, ...anyChannel },
       { guard: channelId !== '', unanswered: 'throw' },
     ),
   clearUnread: (
@@ -83,13 +87,17 @@ export const ImConversation = {
 
 export const ImChannel = {
   getInfo: (channelId: string, options: { unanswered?: Unanswered } = {}) =>
-    callApi(channel.getInfo, { channelId, channelType }, { cache: `simple_by_im_${channelId}`, ...options }),
+    callApi(
+      channel.getInfo,
+      { channelId, ...anyChannel },
+      { cache: `simple_by_im_${channelId}`, ...options },
+    ),
   syncMsg: (range: MessageRange, options: { unanswered?: Unanswered } = {}) =>
     callApi(
       channel.syncMsg,
       {
         channelId: range.channelId,
-        channelType,
+        ...anyChannel,
         startMessageSeq: BigInt(range.startMessageSeq),
         endMessageSeq: BigInt(range.endMessageSeq),
         limit: range.limit,

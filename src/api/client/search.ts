@@ -65,7 +65,7 @@ export const Search = {
 export const isAvatarUnderReview = ({ avatar }: { avatar: string }): boolean =>
   avatar.toLowerCase().startsWith('https://oss');
 
-/** Also returns true for avatars that are still under review. */
+/** Whether other users see the default avatar: the user has no avatar, or it is still under review. */
 export const isDefaultAvatar = (user: { avatar: string }): boolean =>
   isAvatarUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
 
@@ -80,6 +80,7 @@ export interface MapRegion {
   lngMax: number;
 }
 
+/** Whether the map shows only the area beyond a pole or the date line, where nobody can be. */
 function isEmptyRegion({ latMin, latMax, lngMin, lngMax }: MapRegion): boolean {
   return clamp(latMin, 90) === clamp(latMax, 90) || clamp(lngMin, 180) === clamp(lngMax, 180);
 }

@@ -106,6 +106,10 @@ export const User = {
   getBanInfoList: () => callApi(user.getBanInfoList, {}, { throttle: true, cache: userKey('_ban_info') }),
 };
 
+/**
+ * Ways to log in. The functions whose name ends in `ByTencent` check codes that the server has sent (see
+ * `SmsCode`). `loginBySec` logs in with a proof from the mobile carrier instead of a code.
+ */
 export const UserLogin = {
   getPublicKey: () => callApi(login.getPublicKey, {}),
   checkRisk: (phone: string) => callApi(login.checkRisk, () => ({ ...deviceFields(), phone })),
@@ -170,7 +174,7 @@ export const UserSetting = {
     callApi(setting.updateUserSetting, changes, { unanswered: 'throw' }),
 };
 
-/** Removes values that only older versions of the app offered. */
+/** Removes values that users can no longer choose, but that old profiles still contain. */
 const withoutHiddenValues = ({
   friendshipPurpose = [],
   likeBodyType = [],

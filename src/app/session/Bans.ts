@@ -26,6 +26,7 @@ export class Bans {
   ) {
     currentUser.onLogout(() => {
       this.reply = undefined;
+      this.fetchedAt = Number.NEGATIVE_INFINITY;
     });
   }
 

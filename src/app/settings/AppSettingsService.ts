@@ -4,6 +4,9 @@ import { type Language, texts } from '../texts/texts';
 
 export type ThemeMode = 'system' | 'light' | 'dark';
 
+/** Font sizes are in units of 1/375 of the screen width. */
+export const DEFAULT_CHAT_FONT_SIZE = 14;
+
 /** The phone's own settings. */
 export interface SystemSettings {
   readonly isDark: boolean;
@@ -38,7 +41,7 @@ export class AppSettingsService {
     this.themeMode = themeModeOf(store.getString('theme_code'));
     this.chosenLanguage = asLanguage(store.getString('language_code'));
     const size = store.getDouble('chat_font_size');
-    this.chatFontSize = size > 0 ? size : 14;
+    this.chatFontSize = size > 0 ? size : DEFAULT_CHAT_FONT_SIZE;
     this.isSystemDark = system.isDark;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     system.onDarkChange((isDark) =>

@@ -13,12 +13,14 @@ import { refreshRelativeTimes } from './refreshRelativeTimes';
 import { isUnsentKey } from './unsentKeys';
 import { WRITTEN_DAYS_KEY, WrittenDays } from './WrittenDays';
 
+/** The entries of the signed-in user whose keys don't start with the user's id. */
+const accountKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];
+
 /**
- * Entries that stay when the user clears the cache. Deleting them would reset search filters or leave pages
- * empty.
+ * The ends of keys such as "7_user_info". These entries and those in `accountKeys` stay when the user clears
+ * the cache. Deleting them would reset search filters or leave pages empty.
  */
-const persistentKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];
-const persistentUserKeys = [
+const persistentSuffixes = [
   '_filter_items',
   '_city_region',
   '_ban_info',
@@ -29,7 +31,7 @@ const persistentUserKeys = [
 ];
 
 /** Whether the entry belongs to an account. All other entries are copies of public data. */
-const isAccountKey = (key: string) => persistentKeys.includes(key) || /^\d+_/.test(key);
+const isAccountKey = (key: string) => accountKeys.includes(key) || /^\d+_/.test(key);
 
 /**
  * Caches the server's latest replies, so that pages can show something immediately. Also caches the people
@@ -105,10 +107,7 @@ export class LocalCacheService {
 
   /** Clears the cache at the user's request, except for entries that the user would miss. */
   async clearExceptPersistent(userId: number): Promise<void> {
-    const persistent = new Set([
-      ...persistentKeys,
-      ...persistentUserKeys.map((suffix) => `${userId}${suffix}`),
-    ]);
+    const persistent = new Set([...accountKeys, ...persistentSuffixes.map((suffix) => `${userId}${suffix}`)]);
     this.writtenDays.reset();
     await ignoreErrors(() => this.removeExcept((key) => persistent.has(key) || isUnsentKey(key)));
   }
@@ -118,7 +117,10 @@ export class LocalCacheService {
     this.isClosed = false;
   }
 
-  /** Removes the account's data when the user logs out. Nothing is cached until the next login. */
+  /**
+   * Removes the account's data when the user logs out. Nothing is cached until the next login. Unlike the
+   * other methods, rejects if the phone can't remove the data, because the next user could see it.
+   */
   async clearAccount(survives: (key: string) => boolean): Promise<void> {
     this.isClosed = true;
     this.writtenDays.reset();

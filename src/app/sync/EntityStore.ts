@@ -56,18 +56,12 @@ export class EntityStore<Id extends number | string, Entity extends object> {
    */
   merge(id: Id, reply: Partial<Entity>, requestedAt = nextTimestamp()): void {
     const current = this.get(id);
-    const changes = { ...reply };
-    for (const [name, update] of this.optimisticUpdates) {
-      const subject = id as Subject<MutationName>;
-      const localValue = this.mutationQueue.reconcile(name, subject, undefined, requestedAt);
-      if (localValue === undefined) continue;
-      Object.assign(changes, update(localValue, { ...current, ...changes } as Entity));
-    }
-    for (const field of Object.keys(changes)) {
+    const latest = this.withUserChanges(id, reply, requestedAt);
+    for (const field of Object.keys(latest)) {
       const patchedAt = this.patchedAt.get(`${id} ${field}`) ?? 0;
-      if (patchedAt > requestedAt) delete changes[field as keyof Entity];
+      if (patchedAt > requestedAt) delete latest[field as keyof Entity];
     }
-    this.put(id, requestedAt === FROM_CACHE ? { ...changes, ...current } : { ...current, ...changes });
+    this.put(id, requestedAt === FROM_CACHE ? { ...latest, ...current } : { ...current, ...latest });
   }
 
   /** Applies a change by this user or another one. Responses to earlier requests can't undo the change. */
@@ -75,6 +69,18 @@ export class EntityStore<Id extends number | string, Entity extends object> {
     const time = nextTimestamp();
     for (const field of Object.keys(changes)) this.patchedAt.set(`${id} ${field}`, time);
     this.put(id, { ...this.get(id), ...changes });
+  }
+
+  /** Returns the response with the changes that the user has made since the request was sent. */
+  private withUserChanges(id: Id, reply: Partial<Entity>, requestedAt: number): Partial<Entity> {
+    const latest = { ...reply };
+    for (const [name, update] of this.optimisticUpdates) {
+      const subject = id as Subject<MutationName>;
+      const userValue = this.mutationQueue.reconcile(name, subject, undefined, requestedAt);
+      if (userValue === undefined) continue;
+      Object.assign(latest, update(userValue, { ...this.get(id), ...latest } as Entity));
+    }
+    return latest;
   }
 
   private put(id: Id, entity: Partial<Entity>): void {

@@ -20,6 +20,10 @@ const MAX_AGE_MS = 24 * 60 * 60 * 1000;
  * Submits things that must arrive exactly once. Each submission is stored with its time before it is sent. If
  * no answer arrives, or the app is closed in the meantime, the app first checks whether the item exists, and
  * sends the input again only if it doesn't.
+ *
+ * A submission stays pending until the server has created or refused the item. After several attempts without
+ * an answer, the user gets the input back and is told that the submission has failed (`needsManualRetry`).
+ * From then on, only the user can send it again, and the app only checks whether it has arrived after all.
  */
 export class Submissions {
   private readonly storage: PersistedValue<StoredSubmission[]>;
@@ -126,6 +130,7 @@ export class Submissions {
     }
   }
 
+  /** Gives the input back to the user, who decides whether to submit it again. */
   private async onNoReply(
     kind: SubmissionKind,
     submission: PendingSubmission,
@@ -150,6 +155,7 @@ export class Submissions {
   ): Promise<Result | undefined> {
     if (this.signal.aborted) return undefined;
     if (result !== undefined) await this.onCreated(kind, input, result);
+    // With `needsManualRetry`, the user already has the input back.
     else if (!needsManualRetry) await kind.rollback?.(this.services, input);
     this.forget(kind, input);
     return result;

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
 import { useClose } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
+import { DEFAULT_CHAT_FONT_SIZE } from '@/app/settings/AppSettingsService';
 import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -10,22 +11,19 @@ import { Page } from '@/ui_kit/layout/Page';
 import { w } from '@/ui_kit/layout/units';
 import styles from './ChatFontSizePage.module.css';
 
-/**
- * Font sizes in units of 1/375 of the screen width. The last size is much larger, for people with poor
- * eyesight.
- */
-const sizes = [13, 14, 15, 16, 21];
+/** The font size at each stop of the slider. The last one is much larger, for people with poor eyesight. */
+const sizes = [13, DEFAULT_CHAT_FONT_SIZE, 15, 16, 21];
+const DEFAULT_STOP = sizes.indexOf(DEFAULT_CHAT_FONT_SIZE);
 const VIBRATION_MS = 10;
-const DEFAULT_STEP = sizes.indexOf(14);
 
 export default observer(function ChatFontSizePage() {
   const { settings } = useServices();
   const close = useClose();
   const [size, setSize] = useState(settings.chatFontSize);
-  const stop = sizes.includes(size) ? sizes.indexOf(size) : DEFAULT_STEP;
-  const choose = (next: number) => {
-    setSize(sizes[next]!);
-    const isEnd = next === 0 || next === sizes.length - 1;
+  const stop = sizes.includes(size) ? sizes.indexOf(size) : DEFAULT_STOP;
+  const chooseStop = (newStop: number) => {
+    setSize(sizes[newStop]!);
+    const isEnd = newStop === 0 || newStop === sizes.length - 1;
     if (isEnd) navigator.vibrate?.(VIBRATION_MS);
   };
   const save = () => {
@@ -51,20 +49,20 @@ export default observer(function ChatFontSizePage() {
         </div>
         <section className={styles.panel}>
           <div className={styles.sizes} aria-hidden>
-            <SizeLabel at={0} size={12}>
+            <SizeLabel stop={0} size={12}>
               A
             </SizeLabel>
-            <SizeLabel at={DEFAULT_STEP} size={13}>
+            <SizeLabel stop={DEFAULT_STOP} size={13}>
               {t('defaultSize')}
             </SizeLabel>
-            <SizeLabel at={sizes.length - 1} size={24}>
+            <SizeLabel stop={sizes.length - 1} size={24}>
               A
             </SizeLabel>
           </div>
           <StepSlider
             stops={sizes.length}
             value={stop}
-            onChange={choose}
+            onChange={chooseStop}
             label={t('chatFontSize')}
             valueText={String(size)}
           />
@@ -94,9 +92,10 @@ const Preview = observer(function Preview({ size, isMine = false }: { size: numb
   );
 });
 
-function SizeLabel({ at, size, children }: { at: number; size: number; children: string }) {
+/** A label above a stop of the slider. */
+function SizeLabel({ stop, size, children }: { stop: number; size: number; children: string }) {
   return (
-    <span className={styles.size} style={{ left: `${(at / (sizes.length - 1)) * 100}%` }}>
+    <span className={styles.size} style={{ left: `${(stop / (sizes.length - 1)) * 100}%` }}>
       <span style={{ fontSize: w(size) }}>{children}</span>
     </span>
   );

@@ -65,14 +65,15 @@ export class PlaceForm {
   }
 
   get isChanged(): boolean {
-    return !compareStructural(this.json, this.originalJson);
+    return !compareStructural(this.currentJson, this.originalJson);
   }
 
+  /** The place without the rows for contacts that the user has left empty. */
   private get submittedPlace(): ApplyClubReq {
     return withoutEmptyContacts(this.place);
   }
 
-  private get json(): JsonObject {
+  private get currentJson(): JsonObject {
     return messageToJsonMap(ApplyClubReqSchema, this.submittedPlace);
   }
 
@@ -86,10 +87,10 @@ export class PlaceForm {
 
   /** The draft to store. Undefined if the user hasn't changed anything, or has already sent the form. */
   get draft(): JsonObject | undefined {
-    const { isChanged, isSent, json, position, originalJson, pictures } = this;
+    const { isChanged, isSent, currentJson, position, originalJson, pictures } = this;
     if (!isChanged || isSent) return undefined;
     return {
-      ...json,
+      ...currentJson,
       foundAddress: position.foundAddress,
       // When the draft is restored, the original values show which fields this user or other users have
       // changed.
@@ -177,19 +178,22 @@ export class PlaceForm {
     const latest = await this.editedPlace.fetchFields();
     if (!latest) return false;
     runInAction(() => {
-      const previousJson = this.originalJson;
+      const previousOriginal = this.originalJson;
       this.original = latest;
-      this.updateUnchangedFields(previousJson);
+      this.updateUnchangedFields(previousOriginal);
     });
     return true;
   }
 
-  /** Copies other users' edits into the fields that this user hasn't changed. */
+  /**
+   * Copies other users' edits into the fields that this user hasn't changed. `previousOriginal` contains the
+   * fields from the server on which this user's changes are based.
+   */
   private updateUnchangedFields(previousOriginal: JsonObject): void {
-    const { json, originalJson } = this;
+    const { currentJson, originalJson } = this;
     const latest = withContactRow(this.original);
     for (const field of Object.keys(this.original) as (keyof PlaceFields)[]) {
-      const isUnchanged = compareStructural(json[field], previousOriginal[field]);
+      const isUnchanged = compareStructural(currentJson[field], previousOriginal[field]);
       const isOutdated = !compareStructural(originalJson[field], previousOriginal[field]);
       if (isUnchanged && isOutdated) this.change({ [field]: latest[field] });
     }

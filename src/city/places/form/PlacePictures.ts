@@ -63,7 +63,7 @@ export class PlacePictures {
 
   /**
    * Uploads the new pictures, and resolves to their paths on the server. The path of an unchanged picture is
-   * empty.
+   * empty: the server then keeps the published one.
    */
   async upload(): Promise<Pick<ApplyClubReq, PictureField>> {
     const { logoUrl, coverUrl } = this.form.place;

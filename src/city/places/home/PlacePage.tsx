@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type UIEvent, useRef, useState } from 'react';
+import { type RefObject, type UIEvent, useRef, useState } from 'react';
 import type { PlaceDetail } from '@/api/client/club';
 import { isUnapproved } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -26,10 +26,7 @@ import { PlaceInfo } from './PlaceInfo';
 import styles from './PlacePage.module.css';
 import { useOverscroll } from './useOverscroll';
 
-/**
- * How far the user must scroll until the place's name appears in the title bar, in units of 1/375 of the
- * screen width.
- */
+/** After scrolling this far, the title bar is opaque. In units of 1/375 of the screen width. */
 const COLLAPSE_DISTANCE = 193;
 
 export default observer(function PlacePage({ clubId: placeId }: PageProps<'/nearby_club_index'>) {
@@ -55,15 +52,13 @@ interface PlaceViewProps {
   detail: PlaceDetail;
 }
 
-const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps) {
-  const { placeId, checkIns, isOffline } = place;
-  const page = useRef<HTMLDivElement>(null);
-  const scroller = useRef<HTMLDivElement>(null);
-  useOverscroll(page, scroller);
-  useScrollAnchor(scroller);
+/**
+ * Fades in the title bar while the user scrolls down, and shows the floating button once they have scrolled
+ * past half a screen, where the button in the page is out of sight.
+ */
+function useScrollEffects(page: RefObject<HTMLElement | null>) {
   const [isBarSolid, setBarSolid] = useState(false);
   const [showsFloatingButton, setShowsFloatingButton] = useState(false);
-  useStatusBarTone(isBarSolid ? 'theme' : 'light');
   const onScroll = ({ currentTarget }: UIEvent<HTMLElement>) => {
     const { scrollTop, clientHeight } = currentTarget;
     const progress = Math.min(scrollTop / (COLLAPSE_DISTANCE * pixelsPerUnit(currentTarget)), 1);
@@ -71,6 +66,17 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
     setBarSolid(progress > 0.5);
     setShowsFloatingButton(scrollTop > clientHeight / 2);
   };
+  return { isBarSolid, showsFloatingButton, onScroll };
+}
+
+const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps) {
+  const { placeId, checkIns, isOffline } = place;
+  const page = useRef<HTMLDivElement>(null);
+  const scroller = useRef<HTMLDivElement>(null);
+  useOverscroll(page, scroller);
+  useScrollAnchor(scroller);
+  const { isBarSolid, showsFloatingButton, onScroll } = useScrollEffects(page);
+  useStatusBarTone(isBarSolid ? 'theme' : 'light');
   const cover = [detail.coverUrl, detail.logoUrl].find((url) => url && !isUnapproved(url));
   const checkIn = isOffline ? undefined : () => openNamedRoute('/community_publish', { clubId: placeId });
   return (
