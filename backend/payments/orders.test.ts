@@ -4,7 +4,7 @@ import { Ali, Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { packages } from '@/paid/sparks/CoinCenterController';
-import { newcomerPlan, plans } from '@/paid/vip/plans';
+import { newcomerPlan, regularPlans } from '@/paid/vip/plans';
 import { DAY } from '../clock';
 import { NEW_USER_OFFER } from './orders';
 import { TestShop } from './testShop';
@@ -56,7 +56,7 @@ describe('an order', () => {
     await expect(server.order(token, 'quon_coin_9999')).rejects.toMatchObject({ code: Code.InvalidArgument });
   });
 
-  test.each([newcomerPlan, ...plans, ...packages])(
+  test.each([newcomerPlan, ...regularPlans, ...packages])(
     'for $product costs the price that the app shows',
     async ({ product, price }) => {
       const { token } = server.createUser();

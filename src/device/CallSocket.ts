@@ -48,6 +48,7 @@ interface PendingCall {
  * cancels the call.
  */
 class CallConnection {
+  /** A closed connection can't be reopened. The next call needs a new one. */
   isClosed = false;
   /** Set while it is unclear whether the connection is dead. New calls wait until the check has finished. */
   check: ConnectionCheck | undefined;
@@ -66,6 +67,7 @@ class CallConnection {
   get isIdle(): boolean {
     // If calls are pending and none has timed out, the server may just be slow.
     const mayBeSlow = this.pending.size > 0 && !this.check;
+    // The difference is negative if the phone's clock was set back. The idle time is then unknown.
     return !mayBeSlow && Math.abs(Date.now() - this.lastReceivedAt) > IDLE_TIMEOUT_MS;
   }
 

@@ -25,7 +25,7 @@ interface CameraCapabilities extends MediaTrackCapabilities {
 }
 
 /** Standard constraints that are missing in TypeScript's types. */
-interface CameraSettings {
+export interface CameraConstraints {
   zoom?: number;
   exposureCompensation?: number;
   torch?: boolean;
@@ -100,28 +100,30 @@ export const camera = {
     return { zoom, exposure: exposureCompensation, focuses: !!focusMode?.includes('continuous'), flashes };
   },
 
-  /** Changes settings of the camera. Unsupported settings are ignored. */
-  async set(stream: MediaStream, settings: CameraSettings): Promise<void> {
-    const advanced = [settings as MediaTrackConstraintSet];
+  /** Changes settings of the camera, and ignores those that the camera doesn't support. */
+  async set(stream: MediaStream, constraints: CameraConstraints): Promise<void> {
+    const advanced = [constraints as MediaTrackConstraintSet];
     await stream
       .getVideoTracks()[0]!
       .applyConstraints({ advanced })
+      // Ignore errors: the picture then just stays as it is.
       .catch(() => {});
   },
 
   /** Takes a photo in full resolution, or the current video frame if the camera can't take photos. */
   async takePhoto(stream: MediaStream, flash: Flash): Promise<Blob> {
-    if (!hasImageCapture) return this.takePicture(stream);
+    if (!hasImageCapture) return this.captureFrame(stream);
     const fillLightMode = fillLightModes[flash];
     const capture = new ImageCapture(stream.getVideoTracks()[0]!);
-    return capture.takePhoto(fillLightMode && { fillLightMode }).catch(() => this.takePicture(stream));
+    return capture.takePhoto(fillLightMode && { fillLightMode }).catch(() => this.captureFrame(stream));
   },
 
   /** Returns the current video frame as a JPEG. */
-  async takePicture(stream: MediaStream): Promise<Blob> {
+  async captureFrame(stream: MediaStream): Promise<Blob> {
     const frame = await grabFrame(stream);
     const canvas = new OffscreenCanvas(frame.width, frame.height);
     canvas.getContext('2d')!.drawImage(frame, 0, 0);
+    frame.close();
     return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.92 });
   },
 

@@ -4,8 +4,8 @@ import { HttpError, type HttpRequest, isLoginPage, proxyUrl } from './http';
  * Downloads a file without storing it in the browser's HTTP cache, because the app can't clear that cache at
  * a logout. Rejects if no data arrives for `idleTimeoutMs`.
  */
-export const download = (url: string, headers: HttpRequest, idleTimeoutMs: number): Promise<Blob> =>
-  receive(proxyUrl(url, headers), idleTimeoutMs, { name: url.split('?', 1)[0]!, isPrivate: true });
+export const download = (url: string, request: HttpRequest, idleTimeoutMs: number): Promise<Blob> =>
+  receive(proxyUrl(url, request), idleTimeoutMs, { name: url.split('?', 1)[0]!, isPrivate: true });
 
 /** Downloads a file of the app itself, such as a script, into the browser's HTTP cache. */
 export const downloadAppFile = (url: string, idleTimeoutMs: number): Promise<Blob> =>

@@ -15,6 +15,7 @@ export const isAppVisible = (state: AppState) => state === 'resumed' || state ==
 /** After this time in the background, the people and posts on the screen are probably outdated. */
 const LONG_ABSENCE_MS = 30 * 60_000;
 
+/** Reports when the user leaves the app and returns to it. */
 export class Lifecycle {
   private current = visibleState();
   private readonly listeners = new Set<(state: AppState) => void>();
@@ -22,6 +23,7 @@ export class Lifecycle {
 
   constructor() {
     const update = () => {
+      // A closing page still gets these events. It stays detached until `pageshow`.
       if (this.current !== 'detached') this.enter(visibleState());
     };
     document.addEventListener('visibilitychange', update);
@@ -42,6 +44,7 @@ export class Lifecycle {
     return this.current;
   }
 
+  /** Calls `listener` each time the state changes. Returns a disposer. */
   listen(listener: (state: AppState) => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
@@ -49,7 +52,7 @@ export class Lifecycle {
 
   /**
    * Calls `begin` each time the app becomes visible. The function that `begin` returns is called when the app
-   * is hidden.
+   * is hidden. Returns a disposer.
    */
   whileVisible(begin: () => (() => unknown) | undefined): () => void {
     let end: (() => unknown) | undefined;
@@ -69,7 +72,10 @@ export class Lifecycle {
     };
   }
 
-  /** Calls `refresh` when the user returns after a long absence, and when `refreshAll` is called. */
+  /**
+   * Calls `refresh` when the user returns after a long absence, and when `refreshAll` is called. Returns a
+   * disposer.
+   */
   refreshWhenOutdated(refresh: () => unknown): () => void {
     let leftAt = Number.POSITIVE_INFINITY;
     const stop = this.whileVisible(() => {
@@ -85,7 +91,10 @@ export class Lifecycle {
     };
   }
 
-  /** Refreshes all data, because the user may have changed it on another device. */
+  /**
+   * Calls all functions that were passed to `refreshWhenOutdated`. Call this if the user may have changed
+   * something on another device.
+   */
   refreshAll(): void {
     for (const refresh of [...this.refreshers]) refresh();
   }

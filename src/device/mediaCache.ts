@@ -55,6 +55,8 @@ export class MediaCache {
   }
 
   async find(key: string): Promise<Blob | undefined> {
+    // Opening the cache deletes files that are too old. If the storage is full, opening fails, but the cached
+    // files can still be read.
     await this.todaysCache().catch(() => {});
     const cached = await caches.match(pathOf(key));
     return cached?.blob();
@@ -121,13 +123,13 @@ export class MediaCache {
   }
 
   /**
-   * Opens the `Cache` for files that are added today. Each day has its own `Cache`, so that old files can be
-   * deleted together.
+   * Opens the `Cache` for files that are added today, and deletes those that are too old. Each day has its own
+   * `Cache`, so that its files can be deleted together.
    */
   private todaysCache(): Promise<Cache> {
     const day = Math.floor(Date.now() / DAY_MS);
     if (this.openedCache?.day === day) return this.openedCache.cache;
-    const cache = openCache(day);
+    const cache = openCacheAndDeleteOld(day);
     this.openedCache = { day, cache };
     // Opening fails if the storage is full. Forget the failed attempt, so that the next call tries again.
     cache.catch(() => {
@@ -143,7 +145,7 @@ export class MediaCache {
 
 const pathOf = (key: string) => `/media/${encodeURIComponent(key)}`;
 
-async function openCache(today: number): Promise<Cache> {
+async function openCacheAndDeleteOld(today: number): Promise<Cache> {
   for (const day of await cachedDays()) {
     if (day <= today - MAX_AGE_DAYS) await caches.delete(mediaCacheName(day));
   }

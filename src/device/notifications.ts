@@ -20,6 +20,7 @@ export class Notifications {
     navigator.serviceWorker?.addEventListener('message', ({ data }: MessageEvent<{ tapped?: string }>) => {
       if (data.tapped !== undefined) onTap(data.tapped);
     });
+    // If a tap on a notification has opened the app, the worker answers with the payload.
     void findWorker().then((registration) => registration?.active?.postMessage('opened'));
   }
 
@@ -34,11 +35,10 @@ export class Notifications {
   }
 
   /** Resolves to false if the user doesn't allow notifications. */
-  async show({ id, payload, ...content }: LocalNotification): Promise<boolean> {
+  async show({ id, title, body, icon, payload }: LocalNotification): Promise<boolean> {
     if (!isAllowed()) return false;
-    const { title, ...options } = content;
     const worker = await startWorker();
-    await worker.showNotification(title, { ...options, tag: String(id), data: payload });
+    await worker.showNotification(title, { body, icon, tag: String(id), data: payload });
     return true;
   }
 
@@ -61,10 +61,12 @@ const isAllowed = () => globalThis.Notification?.permission === 'granted';
 /** Finds the service worker, which may have been registered in an earlier run of the app. */
 const findWorker = async () => navigator.serviceWorker?.getRegistration(workerUrl);
 
+/** Resolves when the service worker can show notifications. Rejects if it can't be installed. */
 async function startWorker(): Promise<ServiceWorkerRegistration> {
   const registration = await navigator.serviceWorker.register(workerUrl, { type: 'module' });
   const starting = registration.installing ?? registration.waiting;
   while (starting && !registration.active) {
+    if (starting.state === 'redundant') throw new Error('The service worker could not be installed');
     await new Promise((resolve) => starting.addEventListener('statechange', resolve, { once: true }));
   }
   return registration;

@@ -56,6 +56,7 @@ export class ObjectUrls {
         if (isReleased) return;
         isReleased = true;
         entry.viewCount--;
+        // While the file is loading, nothing can be dropped. `add` checks again afterwards.
         if (entry.url) this.dropLaterIfUnused(key, entry);
       },
     };

@@ -1,7 +1,7 @@
 import { openWebSocket } from './openWebSocket';
 
 interface TcpSocket {
-  /** Must be called once, as soon as the socket is open, so that no data gets lost. */
+  /** Must be called once, as soon as the socket is open. Data that arrives earlier is lost. */
   listen(listeners: SocketListeners): void;
   /** Resolves when the app's host has forwarded the bytes to the IM server. */
   write(bytes: Uint8Array): Promise<void>;
@@ -17,8 +17,9 @@ export interface SocketListeners {
 const NORMAL_CLOSURE = 1000;
 
 /**
- * Opens a TCP connection to the IM server through the app's host. Abort attempts that take too long: browsers
- * open only one WebSocket at a time, so a pending attempt blocks all others.
+ * Opens a TCP connection to the IM server through the app's host. Aborting the signal closes the connection,
+ * even while it is still opening. Abort attempts that take too long: browsers open only one WebSocket at a
+ * time, so a pending attempt blocks all others.
  */
 export async function openSocket(host: string, port: number, signal?: AbortSignal): Promise<TcpSocket> {
   const address = host.includes(':') ? `[${host}]:${port}` : `${host}:${port}`;

@@ -77,7 +77,10 @@ export class WorkerPool {
   }
 }
 
-/** Called inside a worker: runs `work` with the input of each task, and sends back the result or error. */
+/**
+ * Called inside a worker: runs `work` with the input of each task, and sends back the result or error. The app
+ * sends the next task only after this response, so a worker never runs two tasks at the same time.
+ */
 export function handleTasks<Input, Result, Update = never>(
   work: (input: Input, sendUpdate: (update: Update) => void) => Promise<Result>,
 ): void {
@@ -96,6 +99,7 @@ export function handleTasks<Input, Result, Update = never>(
   };
 }
 
+/** Sends a task to an idle worker, and waits for the response from `handleTasks`. */
 function runTask<Result, Update>(
   worker: Worker,
   input: unknown,

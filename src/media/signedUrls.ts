@@ -37,25 +37,25 @@ function cacheUrl(key: string, url: string): void {
   if (oldestKey && cachedUrls.size > MAX_URLS) cachedUrls.delete(oldestKey);
 }
 
-/**
- * Whether the URL belongs to a protected file and has no valid signature. Signatures can expire on pages that
- * stay open for hours.
- */
+/** Whether the URL belongs to a protected file and has no valid signature. */
 function needsSigning(url: string): boolean {
-  if (!isSigned(url)) return url.startsWith(mediaHosts.chat) || url.startsWith(mediaHosts.underReview);
-  const { searchParams } = new URL(url);
-  const expires = searchParams.get('x-oss-expires');
-  return expires !== null && signedAt(searchParams) + Number(expires) * 1000 <= serverNow();
+  if (isSigned(url)) return hasExpired(new URL(url).searchParams);
+  return url.startsWith(mediaHosts.chat) || url.startsWith(mediaHosts.underReview);
 }
 
-/**
- * Returns the time from `x-oss-date`, such as "20250618T083000Z", as a Unix time in ms. Returns 0 if the URL
- * has no such date, because `x-oss-expires` is then a Unix time itself.
- */
-function signedAt(query: URLSearchParams): number {
-  const date = query.get('x-oss-date');
-  return date ? Date.parse(date.replace(/(....)(..)(..T..)(..)(..Z)/, '$1-$2-$3:$4:$5')) : 0;
+/** Signatures can expire on pages that stay open for hours. */
+function hasExpired(signature: URLSearchParams): boolean {
+  const expires = signature.get('x-oss-expires');
+  if (expires === null) return false;
+  // `x-oss-expires` is the number of seconds after `x-oss-date`, or a Unix time if there is no such date.
+  const date = signature.get('x-oss-date');
+  const signedAt = date ? parseSignatureDate(date) : 0;
+  return signedAt + Number(expires) * 1000 <= serverNow();
 }
+
+/** Converts a date such as "20250618T083000Z" to a Unix time in ms. */
+const parseSignatureDate = (date: string) =>
+  Date.parse(date.replace(/(....)(..)(..T..)(..)(..Z)/, '$1-$2-$3:$4:$5'));
 
 /**
  * Converts the path of an upload in the object store, such as "quon-audit-test/ui/1.jpg", to a URL. Requests
@@ -75,6 +75,7 @@ async function requestSignedUrl(url: string): Promise<string | undefined> {
   const { pathname, searchParams } = new URL(url);
   const key = pathname.slice(1);
   if (!key) return undefined;
+  // Without a name, the server uses the bucket for files under review.
   const bucket = url.startsWith(mediaHosts.chat) ? 'quon-im' : '';
   const [, width = 0] = searchParams.get('x-oss-process')?.match(/w_(\d+)/) ?? [];
   return ThirdOss.getSignedURL(bucket, key, Number(width));

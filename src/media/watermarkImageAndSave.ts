@@ -38,17 +38,20 @@ export const watermarkImageAndSave = (
       right: MARGIN_RIGHT * pixelsPerUnit,
       bottom: MARGIN_BOTTOM * pixelsPerUnit,
     });
+    mark.close();
     return new File([watermarked], `watermarked_image_${Date.now()}.png`, { type: watermarked.type });
   });
 
 /** Draws the logo with the text below it, aligned to the right. */
 async function drawWatermark(text: string, pixelsPerUnit: number): Promise<ImageBitmap> {
-  const font = `${FONT_SIZE * pixelsPerUnit}px ${getComputedStyle(document.documentElement).getPropertyValue('--font')}`;
+  const fontFamily = getComputedStyle(document.documentElement).getPropertyValue('--font');
+  const font = `${FONT_SIZE * pixelsPerUnit}px ${fontFamily}`;
   const [logo] = await Promise.all([
     withTimeout(loadPicture(assetUrl(logoPicture))),
     // If the font can't be loaded, the canvas uses one of the phone's fonts.
     withTimeout(document.fonts.load(font, text)).catch(() => {}),
   ]);
+  // The text's width determines the canvas's width, so measure it on another canvas first.
   const measure = new OffscreenCanvas(1, 1).getContext('2d')!;
   measure.font = font;
   const logoWidth = LOGO_SIZE.width * pixelsPerUnit;

@@ -10,7 +10,7 @@ import { t } from '@/app/texts/texts';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { purchasesOf } from './Purchases';
-import { newcomerPlan, plans } from './vip/plans';
+import { newcomerPlan, regularPlans } from './vip/plans';
 import { VipPurchaseController } from './vip/VipPurchaseController';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -151,10 +151,10 @@ it('the one-time offer for new users disappears after the user has bought it', a
     await vi.advanceTimersByTimeAsync(500);
     return controller.plans;
   };
-  expect(await open()).toEqual([newcomerPlan, ...plans]);
+  expect(await open()).toEqual([newcomerPlan, ...regularPlans]);
   paid.add('no-1');
   expect(await buy(newcomerPlan.product)).toBe(true);
-  expect(await open()).toEqual(plans);
+  expect(await open()).toEqual(regularPlans);
 });
 
 it('the dialog about a paid order doesn’t appear after the user has logged out', async () => {

@@ -14,7 +14,7 @@ vi.mock('@/device/camera', () => ({
       read: () => new Promise((resolve) => setTimeout(resolve, 50, { value })),
       cancel: async () => {},
     }),
-    takePicture: vi.fn(async (stream: MediaStream) => stream),
+    captureFrame: vi.fn(async (stream: MediaStream) => stream),
   },
 }));
 vi.mock('./findFace', () => ({
@@ -58,7 +58,7 @@ describe('the face verification', () => {
   });
 
   it('succeeds even if the camera fails to take one of the photos', async () => {
-    vi.mocked(camera.takePicture).mockRejectedValueOnce(new DOMException('', 'InvalidStateError'));
+    vi.mocked(camera.captureFrame).mockRejectedValueOnce(new DOMException('', 'InvalidStateError'));
     const { dialogTitles } = openCameraPage();
     await vi.advanceTimersByTimeAsync(7000);
     expect(dialogTitles[0]).toBe('faceScanDone');

@@ -123,7 +123,7 @@ export class FaceVerifyCameraController implements PageController {
     const photos: Promise<Blob | undefined>[] = [];
     for (let tick = 1; tick <= RECORDING_TICKS; tick++) {
       // Ignore a failed photo, because the others may show the face.
-      if (PHOTO_TICKS.includes(tick)) photos.push(camera.takePicture(stream).catch(() => undefined));
+      if (PHOTO_TICKS.includes(tick)) photos.push(camera.captureFrame(stream).catch(() => undefined));
       await wait(TICK_MS);
       signal.throwIfAborted();
       runInAction(() => {

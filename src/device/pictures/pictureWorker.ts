@@ -86,8 +86,8 @@ export interface Area extends Bounds {
 }
 
 /**
- * The bitmaps of the current task. They are closed after the task, because garbage collection would free
- * their memory much later.
+ * The bitmaps of the current task. A worker runs only one task at a time. The bitmaps are closed after the
+ * task, because garbage collection would free their memory much later.
  */
 const bitmaps: ImageBitmap[] = [];
 
@@ -95,7 +95,7 @@ handleTasks(async ({ task, input }: { task: keyof typeof tasks; input: never }):
   try {
     return await tasks[task](input);
   } finally {
-    for (const picture of bitmaps.splice(0)) picture.close();
+    for (const bitmap of bitmaps.splice(0)) bitmap.close();
   }
 });
 
@@ -103,9 +103,9 @@ handleTasks(async ({ task, input }: { task: keyof typeof tasks; input: never }):
 const decode = (file: Blob) => closeAfterTask(createImageBitmap(file));
 
 async function closeAfterTask(creation: ImageBitmap | Promise<ImageBitmap>): Promise<ImageBitmap> {
-  const picture = await creation;
-  bitmaps.push(picture);
-  return picture;
+  const bitmap = await creation;
+  bitmaps.push(bitmap);
+  return bitmap;
 }
 
 /** The scale factors from the picture to the bounds, horizontally and vertically. */
@@ -141,5 +141,6 @@ function draw(picture: ImageBitmap): OffscreenCanvas {
   return context.canvas;
 }
 
+/** `quality` is between 0 and 100. */
 const encodeJpeg = (canvas: OffscreenCanvas, quality: number) =>
   canvas.convertToBlob({ type: 'image/jpeg', quality: quality / 100 });

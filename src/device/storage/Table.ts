@@ -23,17 +23,17 @@ class IndexedTable<Value> implements Table<Value> {
   constructor(private readonly name: TableName) {}
 
   async read(key: string): Promise<Value | undefined> {
-    return result<Value | undefined>((await this.values()).get(key));
+    return result<Value | undefined>((await this.openForReading()).get(key));
   }
 
   async readAll(): Promise<Map<string, Value>> {
-    const values = await this.values();
+    const values = await this.openForReading();
     const [keys, all] = await Promise.all([result(values.getAllKeys()), result<Value[]>(values.getAll())]);
     return new Map(keys.map((key, index) => [key as string, all[index]!]));
   }
 
   async keys(): Promise<string[]> {
-    return (await result((await this.values()).getAllKeys())) as string[];
+    return (await result((await this.openForReading()).getAllKeys())) as string[];
   }
 
   write(entries: ReadonlyMap<string, Value>): Promise<void> {
@@ -44,7 +44,7 @@ class IndexedTable<Value> implements Table<Value> {
     return this.change(keys, (values, key) => values.delete(key));
   }
 
-  private async values(): Promise<IDBObjectStore> {
+  private async openForReading(): Promise<IDBObjectStore> {
     return (await connect()).transaction(this.name).objectStore(this.name);
   }
 
@@ -61,9 +61,9 @@ class IndexedTable<Value> implements Table<Value> {
   }
 
   private async commit(keys: readonly string[], changeKey: ChangeKey): Promise<void> {
-    const opened = await connect();
+    const database = await connect();
     return new Promise((resolve, reject) => {
-      const transaction = opened.transaction(this.name, 'readwrite');
+      const transaction = database.transaction(this.name, 'readwrite');
       transaction.oncomplete = () => resolve();
       transaction.onabort = () => reject(transaction.error);
       try {

@@ -22,7 +22,8 @@ import { handleTasks } from '../workers';
 import { type CompressionPlan, lowerPlan, videoCompressionPlan } from './compressionPlan';
 import { sizeFor } from './sizeFor';
 
-// Reads, trims and compresses videos in a worker.
+// Reads, trims and compresses videos in a worker. Each task has a worker of its own, which is terminated
+// afterwards, so the functions below don't release what they open.
 
 /** A higher bitrate wouldn't look better on a phone. */
 const MAX_VIDEO_BITRATE = 2_500_000;
@@ -92,14 +93,15 @@ async function videoOf(input: Input): Promise<InputVideoTrack> {
   return track;
 }
 
-const newFile = (isWebM = false) =>
+/** Creates an empty MP4 or WebM file in memory. */
+const createOutput = (isWebM = false) =>
   new Output({
     // Lets players start before the whole file is loaded.
     format: isWebM ? new WebMOutputFormat() : new Mp4OutputFormat({ fastStart: 'in-memory' }),
     target: new BufferTarget(),
   });
 
-const fileOf = (output: ReturnType<typeof newFile>) =>
+const fileOf = (output: ReturnType<typeof createOutput>) =>
   new Blob([output.target.buffer!], { type: output.format.mimeType });
 
 /**
@@ -109,7 +111,7 @@ const fileOf = (output: ReturnType<typeof newFile>) =>
 async function copy(file: Blob, trim?: { start: number; end: number }): Promise<Blob> {
   const input = open(file);
   await videoOf(input);
-  const output = newFile((await input.getMimeType()).includes('webm'));
+  const output = createOutput((await input.getMimeType()).includes('webm'));
   await (await Conversion.init({ input, output, trim, tags: {}, showWarnings: false })).execute();
   return fileOf(output);
 }
@@ -125,7 +127,7 @@ async function encode(
   const duration = await input.computeDuration();
   const availableBitrate = (target * 8 * USABLE_SHARE) / duration - SOUND_BITRATE;
   const bitrate = Math.min(MAX_VIDEO_BITRATE, Math.max(availableBitrate, MIN_VIDEO_BITRATE));
-  const output = newFile();
+  const output = createOutput();
   const video = new VideoSampleSource({
     codec: 'avc',
     quality: new Quality({ bitrate: Math.round(bitrate) }),
@@ -151,6 +153,7 @@ async function encodeFrames(
   onTime: (time: number) => void,
 ): Promise<void> {
   let nextFrameTime = Number.NEGATIVE_INFINITY;
+  // Start at 0, because frames with a negative time were cut off.
   for await (const sample of new VideoSampleSink(track).samples(0)) {
     // Skip frames that exceed the frame rate, with a tolerance of a quarter of a frame.
     if (sample.timestamp >= nextFrameTime - 0.25 / frameRate) {
@@ -182,6 +185,7 @@ function copySound(track: InputAudioTrack, codec: 'aac' | 'mp3' | 'opus') {
   const fill = async () => {
     const decoderConfig = (await track.getDecoderConfig()) ?? undefined;
     const sink = new EncodedPacketSink(track);
+    // Also copy the packets just before the start, because decoders need them to begin cleanly.
     const firstPacket = await sink.getPacket(-MAX_LEAD_SECONDS);
     for await (const packet of sink.packets(firstPacket ?? undefined))
       await source.add(packet, { decoderConfig });

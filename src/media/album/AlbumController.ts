@@ -24,8 +24,8 @@ const PAGE_SIZE = 20;
  * to the gallery.
  */
 export class AlbumController {
-  /** Undefined until the gallery is loaded. */
-  private entries?: GalleryEntry[];
+  /** All entries of the gallery that the user may choose, newest first. The grid shows only the first ones. */
+  entries: readonly GalleryEntry[] = [];
   private shownCount = PAGE_SIZE;
   selection: Selection;
   isAdding = false;
@@ -33,7 +33,7 @@ export class AlbumController {
   previewed?: GalleryEntry;
 
   constructor(
-    private readonly gallery: Gallery,
+    private readonly gallery: Pick<Gallery, 'add' | 'find' | 'list'>,
     private readonly signal: AbortSignal,
     readonly options: AlbumOptions,
     private readonly finish: (chosen: GalleryAsset[]) => void,
@@ -46,23 +46,19 @@ export class AlbumController {
     return this.options.max === 1;
   }
 
-  get all(): readonly GalleryEntry[] {
-    return this.entries ?? [];
-  }
-
   get shown(): readonly GalleryEntry[] {
-    return this.all.slice(0, this.shownCount);
+    return this.entries.slice(0, this.shownCount);
   }
 
   get hasMore(): boolean {
-    return this.all.length > this.shownCount;
+    return this.entries.length > this.shownCount;
   }
 
   async ready(): Promise<void> {
     await this.load();
     const { files } = this.options;
     if (files) await this.add(files);
-    else if (this.shown.length === 0) await this.browse();
+    else if (this.entries.length === 0) await this.browse();
   }
 
   showMore(): void {

@@ -20,10 +20,11 @@ interface AlbumPreviewProps {
 /** Shows the album's entries in full size, one per page. */
 export const AlbumPreview = observer(function AlbumPreview({ album, entry }: AlbumPreviewProps) {
   const pager = useRef<HTMLDivElement>(null);
-  const { all } = album;
+  const { entries } = album;
   // Compare paths, because the album is reloaded with new objects whenever a photo is added.
   const isCurrent = ({ path }: GalleryEntry) => path === entry.path;
-  const currentIndex = all.findIndex(isCurrent);
+  const currentIndex = entries.findIndex(isCurrent);
+  // Scroll only once. Afterwards, the scroll position determines the current entry.
   const firstIndex = useRef(currentIndex);
   useLayoutEffect(() => {
     pager.current!.scrollLeft = firstIndex.current * pager.current!.clientWidth;
@@ -32,12 +33,12 @@ export const AlbumPreview = observer(function AlbumPreview({ album, entry }: Alb
   useBackHandler(() => album.preview(undefined));
   const updateCurrent = () => {
     const { scrollLeft, clientWidth } = pager.current!;
-    album.preview(all[Math.round(scrollLeft / clientWidth)] ?? entry);
+    album.preview(entries[Math.round(scrollLeft / clientWidth)] ?? entry);
   };
   return (
     <section className={styles.preview} data-testid="album_preview">
       <div ref={pager} className={styles.pager} onScroll={updateCurrent}>
-        {all.map((each, index) => (
+        {entries.map((each, index) => (
           <div key={each.path} className={styles.slide}>
             {Math.abs(index - currentIndex) <= 1 && (
               <FullSizeEntry entry={each} isVisible={isCurrent(each)} />

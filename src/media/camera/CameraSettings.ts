@@ -1,5 +1,5 @@
 import { makeAutoObservable } from 'mobx';
-import { type CameraAbilities, camera, type Flash } from '@/device/camera';
+import { type CameraAbilities, type CameraConstraints, camera, type Flash } from '@/device/camera';
 
 const FOCUS_MARK_MS = 5000;
 const ZOOM_LABEL_MS = 1000;
@@ -88,8 +88,9 @@ export class CameraSettings {
     const { exposure: range } = this.abilities;
     if (!range) return;
     this.exposure = Math.min(Math.max(exposure, -1), 1);
-    const limit = this.exposure < 0 ? -range.min : range.max;
-    this.set({ exposureCompensation: this.exposure * limit });
+    // `range.min` is negative. The range can be larger in one direction than in the other.
+    const steps = this.exposure < 0 ? -range.min : range.max;
+    this.set({ exposureCompensation: this.exposure * steps });
     if (!this.isLocked) this.hideFocusLater();
   }
 
@@ -108,8 +109,8 @@ export class CameraSettings {
     this.set({ torch: this.flash === 'torch' });
   }
 
-  private set(settings: Parameters<typeof camera.set>[1]): void {
-    if (this.stream) void camera.set(this.stream, settings);
+  private set(constraints: CameraConstraints): void {
+    if (this.stream) void camera.set(this.stream, constraints);
   }
 
   private hideFocusLater(): void {

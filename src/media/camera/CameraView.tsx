@@ -15,29 +15,28 @@ import { FocusMark } from './FocusMark';
  */
 export const CameraView = observer(function CameraView({ camera }: { camera: CameraController }) {
   const { stream, lens, isMirrored, settings, switchLens } = camera;
-  const view = useRef<HTMLVideoElement>(null);
-  const box = useRef<HTMLDivElement>(null);
+  const video = useRef<HTMLVideoElement>(null);
+  const surface = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
-    view.current!.srcObject = stream ?? null;
+    video.current!.srcObject = stream ?? null;
   }, [stream]);
   useEffect(
     () =>
-      addPinchListener(box.current!, {
+      addPinchListener(surface.current!, {
         onMove: ({ factor }) => settings.zoomTo(settings.zoom * factor),
         handlesWheel: true,
       }),
     [settings],
   );
   useEffect(() => {
-    const surface = box.current!;
     const focus = (clientX: number, clientY: number) =>
-      settings.focusAt(toVideoPoint(view.current!, clientX, clientY, isMirrored));
-    const stopTaps = addTapListener(surface, {
+      settings.focusAt(toVideoPoint(video.current!, clientX, clientY, isMirrored));
+    const stopTaps = addTapListener(surface.current!, {
       onTap: ({ clientX, clientY }) => focus(clientX, clientY),
       onDoubleTap: () => void switchLens(),
     });
-    const stopLongPresses = addLongPressListener(surface, {
+    const stopLongPresses = addLongPressListener(surface.current!, {
       onLongPress: ({ x, y }) => {
         focus(x, y);
         settings.toggleLock();
@@ -51,9 +50,10 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
 
   return (
     <div className={styles.box}>
-      <div ref={box} className={styles.box}>
+      {/* The focus mark isn't part of this surface, so that taps on its buttons don't move the focus. */}
+      <div ref={surface} className={styles.box}>
         <video
-          ref={view}
+          ref={video}
           className={styles.view}
           data-mirrored={isMirrored}
           aria-label={t('lensPreview', { x: t(lens === 'back' ? 'lensBack' : 'lensFront') })}
@@ -65,7 +65,7 @@ export const CameraView = observer(function CameraView({ camera }: { camera: Cam
       {settings.focus && (
         <FocusMark
           settings={settings}
-          positionPx={toScreenPoint(view.current!, settings.focus, isMirrored)}
+          positionPx={toScreenPoint(video.current!, settings.focus, isMirrored)}
         />
       )}
     </div>
@@ -81,20 +81,20 @@ function videoBounds({ clientWidth, clientHeight, videoWidth, videoHeight }: HTM
 }
 
 function toVideoPoint(
-  view: HTMLVideoElement,
+  video: HTMLVideoElement,
   clientX: number,
   clientY: number,
   isMirrored: boolean,
 ): VideoPoint {
-  const box = view.getBoundingClientRect();
-  const { left, top, width, height } = videoBounds(view);
+  const box = video.getBoundingClientRect();
+  const { left, top, width, height } = videoBounds(video);
   const x = (clientX - box.left - left) / width;
   return { x: isMirrored ? 1 - x : x, y: (clientY - box.top - top) / height };
 }
 
 /** Returns the position in pixels from the element's top left corner. */
-function toScreenPoint(view: HTMLVideoElement, point: VideoPoint, isMirrored: boolean) {
-  const { left, top, width, height } = videoBounds(view);
+function toScreenPoint(video: HTMLVideoElement, point: VideoPoint, isMirrored: boolean) {
+  const { left, top, width, height } = videoBounds(video);
   const x = isMirrored ? 1 - point.x : point.x;
   return { x: left + x * width, y: top + point.y * height };
 }

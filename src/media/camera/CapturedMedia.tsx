@@ -42,7 +42,11 @@ function CapturedVideo({ url }: { url?: string }) {
   const video = useRef<HTMLVideoElement>(null);
   const [isPlaying, setPlaying] = useState(true);
   usePauseWhenHidden(video);
-  const toggle = () => void (isPlaying ? video.current!.pause() : video.current!.play());
+  const toggle = () => {
+    if (isPlaying) video.current!.pause();
+    // If the browser refuses to play the video, the play button stays visible.
+    else video.current!.play().catch(() => {});
+  };
   return (
     <Pressable
       press="none"

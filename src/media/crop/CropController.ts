@@ -22,6 +22,7 @@ export interface CropOptions {
 
 export interface CroppedImage extends LocalFile, Bounds {}
 
+/** Lets the user choose a part of a picture, and stores this part as a new file. */
 export class CropController {
   /** Width divided by height. */
   aspectRatio: number;

@@ -1,5 +1,6 @@
 import { makeAutoObservable } from 'mobx';
 import type { Bounds } from '@/device/pictures/compressToSize';
+import type { Area } from '@/device/pictures/pictureWorker';
 
 const MAX_ZOOM = 5;
 
@@ -28,11 +29,12 @@ export class CropFrame {
     return { width: width * this.scale, height: height * this.scale };
   }
 
+  /** Moves the picture by this distance. */
   move(x: number, y: number): void {
     this.moveTo(this.x + x, this.y + y);
   }
 
-  /** Zooms around the given point, which stays in its place. */
+  /** Zooms around the given point, which stays in its place. The frame's center is at 0, 0. */
   zoomBy(factor: number, x = 0, y = 0): void {
     const zoom = clamp(this.zoom * factor, 1, MAX_ZOOM);
     const growth = zoom / this.zoom;
@@ -41,7 +43,7 @@ export class CropFrame {
   }
 
   /** The part of the picture within the frame, in the picture's pixels. */
-  get area() {
+  get area(): Area {
     const width = Math.round(1 / this.scale);
     const height = Math.round(this.height / this.scale);
     const x = Math.round((this.picture.width - width) / 2 - this.x / this.scale);

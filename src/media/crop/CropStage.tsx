@@ -16,7 +16,9 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
   const stage = useRef<HTMLDivElement>(null);
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => trackGestures(stage.current!, box.current!, frame), [frame]);
-  const { width, height } = frame.size;
+  // `CropFrame` gives all lengths relative to the frame's width, but the height in CSS is relative to the
+  // frame's height.
+  const size = { width: toPercent(frame.size.width), height: toPercent(frame.size.height * aspectRatio) };
   return (
     <div ref={stage} className={styles.stage}>
       <div
@@ -33,8 +35,7 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
             decoding="async"
             draggable={false}
             style={{
-              width: toPercent(width),
-              height: toPercent(height * aspectRatio),
+              ...size,
               translate: `calc(-50% + ${frame.x} * 100cqw) calc(-50% + ${frame.y} * 100cqw)`,
             }}
           />
@@ -45,6 +46,7 @@ export const CropStage = observer(function CropStage({ crop }: { crop: CropContr
   );
 });
 
+/** Moves and zooms the picture. `box` is the element that shows the frame. Returns a disposer. */
 function trackGestures(stage: HTMLElement, box: HTMLElement, frame: CropFrame): () => void {
   /**
    * The drag distance that the previous event reported. Each event reports the total distance since the start

@@ -22,22 +22,22 @@ import { VideoProgress } from '@/ui_kit/video/VideoProgress';
 import { saveVideo } from '../saveVideo';
 import styles from './VideoShowPage.module.css';
 
-/** Plays a single video from the phone or the web. If its owner allows it, the user can save the video. */
+/**
+ * Plays a single video. If the file at `path` is missing on the phone, the video comes from `url`. The user can
+ * save the video if its owner allows it.
+ */
 export default observer(function VideoShowPage(props: PageProps<'/other_common_video_show'>) {
   const { path, url, maySave } = props;
   const services = useServices();
   const playback = usePageController(() => new Playback());
-  const localVideo = useVideo(path);
-  const isLocal = path !== undefined && !localVideo.hasFailed;
-  const webVideo = useVideo(isLocal ? undefined : url);
-  const { src, hasFailed } = isLocal ? localVideo : webVideo;
+  const reference = path ?? url;
+  const { src, hasFailed = !reference } = useVideo(reference, url);
   const stage = useRef<HTMLDivElement>(null);
   useEffect(
     () => addTapListener(stage.current!, { onTap: playback.toggle, onDoubleTap: playback.toggle }),
     [playback],
   );
   useHoldToFastForward(stage, playback);
-  const reference = isLocal ? path : url;
   return (
     <Page
       background="black"
@@ -59,7 +59,7 @@ export default observer(function VideoShowPage(props: PageProps<'/other_common_v
         <Pressable
           className={styles.save}
           label={t('save')}
-          onClick={() => void saveVideo(services, reference)}
+          onClick={() => void saveVideo(services, reference, url)}
         >
           <Icon name="assets/svgs/download.svg" width={18} />
         </Pressable>

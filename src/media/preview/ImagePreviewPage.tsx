@@ -31,7 +31,8 @@ export default observer(function ImagePreviewPage({ options }: { options: ImageP
   const [isSnap, setSnap] = useState(false);
   const close = useClose<PreviewedImage>();
   const box = useRef<HTMLDivElement>(null);
-  useEffect(() => makeZoomable(box.current!, box.current!.firstElementChild as HTMLElement), []);
+  const content = useRef<HTMLDivElement>(null);
+  useEffect(() => makeZoomable(box.current!, content.current!), []);
   const edit = async () => {
     const cropped = await cropImageForUpload({ picture });
     if (cropped) setPicture({ ...picture, ...cropped, preview: cropped.path, thumbnail: cropped.path });
@@ -68,7 +69,7 @@ export default observer(function ImagePreviewPage({ options }: { options: ImageP
       }
     >
       <div ref={box} className={styles.box}>
-        <div className={styles.picture}>
+        <div ref={content} className={styles.picture}>
           <AppImage source="file" path={picture.preview} fit="contain" className={styles.whole} />
         </div>
       </div>

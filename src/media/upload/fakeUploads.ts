@@ -25,6 +25,7 @@ export function nextUpload(): Promise<FakeUpload> {
   });
 }
 
+/** Replaces `XMLHttpRequest`, with only those members that uploads use. */
 class FakeUpload {
   upload: { onprogress?(event: { loaded: number; total: number }): void } = {};
   headers: Record<string, string> = {};

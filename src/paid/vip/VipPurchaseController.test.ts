@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { openController } from '@/app/navigation/testPage';
 import { startTestApp } from '@/start/startTestApp';
-import { newcomerPlan, plans } from './plans';
+import { newcomerPlan, regularPlans } from './plans';
 import { VipPurchaseController } from './VipPurchaseController';
 
 const DAY_SECONDS = 86_400n;
@@ -36,10 +36,10 @@ async function openPage(...responses: (bigint | 'unavailable')[]) {
 
 it('the selected membership plan stays selected when a special offer loads', async () => {
   const page = await openPage('unavailable', DAY_SECONDS);
-  expect(page.selectedPlan).toBe(plans[0]);
+  expect(page.selectedPlan).toBe(regularPlans[0]);
   await page.load();
-  expect(page.plans).toEqual([...plans, newcomerPlan]);
-  expect(page.selectedPlan).toBe(plans[0]);
+  expect(page.plans).toEqual([...regularPlans, newcomerPlan]);
+  expect(page.selectedPlan).toBe(regularPlans[0]);
   expect(page.checkout.hasAgreed).toBe(true);
 });
 
@@ -54,6 +54,6 @@ it('the user has to accept the terms again when the selected offer expires', asy
   const page = await openPage(DAY_SECONDS, 0n);
   expect(page.selectedPlan).toBe(newcomerPlan);
   await page.load();
-  expect(page.selectedPlan).toBe(plans[0]);
+  expect(page.selectedPlan).toBe(regularPlans[0]);
   expect(page.checkout.hasAgreed).toBe(false);
 });

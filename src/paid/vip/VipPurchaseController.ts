@@ -8,7 +8,7 @@ import { Checkout } from '../Checkout';
 import { purchasesOf } from '../Purchases';
 import type { PaymentMethod } from '../paymentServices';
 import { perkGroups, type VipPerk } from './perks';
-import { newcomerPlan, plans, type VipPlan } from './plans';
+import { newcomerPlan, regularPlans, type VipPlan } from './plans';
 
 const SECONDS_PER_DAY = 86_400;
 
@@ -37,7 +37,7 @@ export class VipPurchaseController implements PageController {
   ready(): Disposer[] {
     this.checkout.ready();
     void this.load();
-    const products = [newcomerPlan, ...plans].map(({ product }) => product);
+    const products = [newcomerPlan, ...regularPlans].map(({ product }) => product);
     const closeWhenPaid = reaction(
       () => purchasesOf(this.services).lastPaidOrder.get(),
       (order) => {
@@ -84,7 +84,7 @@ export class VipPurchaseController implements PageController {
   private showPlans(offer: ActivityItem | undefined): void {
     this.newcomerOffer = offer;
     const isAvailable = offer !== undefined && !offer.hasPurchased && offer.remainingSeconds > 0;
-    this.plans = isAvailable ? this.plansWithOffer() : plans;
+    this.plans = isAvailable ? this.plansWithOffer() : regularPlans;
     if (this.selectedPlan && this.plans.includes(this.selectedPlan)) return;
     this.selectedPlan = this.plans[0];
     // The user accepted the terms for another plan, so ask for their consent again.
@@ -96,7 +96,7 @@ export class VipPurchaseController implements PageController {
    * the other plans stay in place.
    */
   private plansWithOffer(): readonly VipPlan[] {
-    if (this.plans.length === 0) return [newcomerPlan, ...plans];
-    return this.plans.includes(newcomerPlan) ? this.plans : [...plans, newcomerPlan];
+    if (this.plans.length === 0) return [newcomerPlan, ...regularPlans];
+    return this.plans.includes(newcomerPlan) ? this.plans : [...regularPlans, newcomerPlan];
   }
 }

@@ -11,7 +11,7 @@ import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { TermsLink } from '@/ui_kit/website/TermsLink';
 import { PaymentMethodButtons } from '../PayButtons';
 import { TermsCheckbox } from '../TermsCheckbox';
-import { newcomerPlan, plans, pricePerMonth, type VipPlan } from './plans';
+import { newcomerPlan, pricePerMonth, regularPlans, type VipPlan } from './plans';
 import { VipPerksSection } from './VipPerksSection';
 import { VipPurchaseController } from './VipPurchaseController';
 import styles from './VipPurchasePage.module.css';
@@ -55,7 +55,7 @@ export default observer(function VipPurchasePage() {
 });
 
 const PlansSkeleton = () =>
-  plans.map(({ product }) => <SkeletonBox key={product} width={89} height={112} radius={10} />);
+  regularPlans.map(({ product }) => <SkeletonBox key={product} width={89} height={112} radius={10} />);
 
 interface VipPlanCardProps {
   purchase: VipPurchaseController;

@@ -18,7 +18,7 @@ export const newcomerPlan: VipPlan = {
   listPrice: 60,
 };
 
-export const plans: readonly VipPlan[] = [
+export const regularPlans: readonly VipPlan[] = [
   {
     product: 'Quon_vip_auto_3',
     months: 12,
@@ -45,7 +45,7 @@ export const plans: readonly VipPlan[] = [
 export const pricePerMonth = ({ price, months }: VipPlan): number => Number((price / months).toFixed(2));
 
 /** The daily price of the cheapest plan, excluding the plan for new users. */
-export const lowestPricePerDay = Math.min(...plans.map(pricePerDay)).toFixed(2);
+export const lowestPricePerDay = Math.min(...regularPlans.map(pricePerDay)).toFixed(2);
 
 function pricePerDay({ price, months }: VipPlan): number {
   const pricePerYear = (price * 12) / months;
