@@ -16,7 +16,7 @@ export class PaidOrderDialogs {
 
   private readonly showing = new SingleFlight(async () => {
     await new Promise((resolve) => setTimeout(resolve, DELIVERY_MS));
-    for (let order = this.next; order && !this.signal.aborted; order = this.next) await this.show(order);
+    while (this.nextOrder && !this.signal.aborted) await this.show(this.nextOrder);
   });
 
   constructor(
@@ -26,31 +26,32 @@ export class PaidOrderDialogs {
   ) {}
 
   /** The first paid order whose dialog the user hasn't seen yet. */
-  get next(): StoredOrder | undefined {
+  get nextOrder(): StoredOrder | undefined {
     return this.orders.all.find(({ paidBy, number }) => paidBy === 'server' && number !== this.shownNumber);
   }
 
   showAll(): void {
-    if (this.next) this.showing.run().catch(this.services.reportError);
+    if (this.nextOrder) this.showing.run().catch(this.services.reportError);
   }
 
   private async show({ number, product }: StoredOrder): Promise<void> {
-    const delivery = await this.fetchDelivery(product);
+    const deliveryMessage = await this.refreshPurchased(product);
     if (this.signal.aborted) return;
     this.shownNumber = number;
-    await showTipDialog(delivery ?? t('paymentCompletedHint'), { title: t('paymentCompleted') });
+    await showTipDialog(deliveryMessage ?? t('paymentCompletedHint'), { title: t('paymentCompleted') });
     await this.orders.remove(number);
     this.shownNumber = '';
-    if (!delivery) this.retryDelivery(product).catch(this.services.reportError);
+    if (!deliveryMessage) this.retryRefresh(product).catch(this.services.reportError);
   }
 
   /**
    * Checks again immediately whether the product is delivered. If it isn't, checks once more after a while.
+   * The pages that show the user's balance or membership update themselves.
    */
-  private async retryDelivery(product: string): Promise<void> {
-    if (await this.fetchDelivery(product)) return;
+  private async retryRefresh(product: string): Promise<void> {
+    if (await this.refreshPurchased(product)) return;
     await new Backoff().wait();
-    if (!this.signal.aborted) await this.fetchDelivery(product);
+    if (!this.signal.aborted) await this.refreshPurchased(product);
   }
 
   /**
@@ -58,13 +59,15 @@ export class PaidOrderDialogs {
    * as the new balance. Resolves to undefined if the server doesn't answer, or if the user still has no pins
    * or membership.
    */
-  private async fetchDelivery(product: string): Promise<string | undefined> {
+  private async refreshPurchased(product: string): Promise<string | undefined> {
     const { currentUser } = this.services;
-    if (product.startsWith('quon_coin')) {
+    const areSparks = product.startsWith('quon_coin');
+    if (areSparks) {
       const reply = await Product.getCoin();
       return reply && `${t('balance')} ${Math.floor(reply.coin)} ${t('sparks')}`;
     }
-    if (product === 'quon_shadow') {
+    const isPin = product === 'quon_shadow';
+    if (isPin) {
       if (!(await currentUser.refreshCurrentUserIfSet())) return undefined;
       const { pinCount } = currentUser;
       return pinCount > 0 ? t('pinsOwned', { x: pinCount }) : undefined;

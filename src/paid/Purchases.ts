@@ -56,7 +56,7 @@ export class Purchases {
   async buy(method: PaymentMethod, product: string): Promise<void> {
     const payment = await this.action.run(async () => {
       const pending = await this.refreshOrdersOf(product);
-      const canOrder = pending.length === 0 && !this.dialogs.next;
+      const canOrder = pending.length === 0 && !this.dialogs.nextOrder;
       return canOrder ? this.createOrder(method, product) : undefined;
     });
     if (!payment) return;
@@ -103,27 +103,37 @@ export class Purchases {
    * doesn't answer, or if only the phone has reported the payment so far.
    */
   private async refreshOrder(order: StoredOrder): Promise<'paid' | 'unpaid' | 'pending'> {
-    const { way, number, at, paidBy } = order;
-    let isMissing = false;
-    const reply = await paymentServices[way].query(number, () => {
-      isMissing = true;
-    });
-    if (reply?.isPaid) {
+    const { number, at, paidBy } = order;
+    const answer = await fetchAnswer(order);
+    if (answer === 'none') return 'pending';
+    if (answer === 'paid') {
       runInAction(() => this.lastPaidOrder.set(order));
       // Removes the cached offer for new users, which is available only once.
       void Product.removeCachedActivityList();
       await this.orders.markPaid(number, 'server');
       return 'paid';
     }
-    const hasAnswered = reply !== undefined || isMissing;
     const isProbablyPaid = paidBy === 'phone';
-    const hasExpired = hasAnswered && serverNow() - at > MAX_PENDING_MS;
-    if (hasExpired || (isMissing && !isProbablyPaid)) {
+    const hasExpired = serverNow() - at > MAX_PENDING_MS;
+    if (hasExpired || (answer === 'unknown order' && !isProbablyPaid)) {
       await this.orders.remove(number);
       return 'unpaid';
     }
-    return !hasAnswered || isProbablyPaid ? 'pending' : 'unpaid';
+    return isProbablyPaid ? 'pending' : 'unpaid';
   }
+}
+
+/** Asks the server about an order. Resolves to 'none' if the server doesn't answer. */
+async function fetchAnswer({
+  way,
+  number,
+}: StoredOrder): Promise<'paid' | 'unpaid' | 'unknown order' | 'none'> {
+  let isMissing = false;
+  const reply = await paymentServices[way].query(number, () => {
+    isMissing = true;
+  });
+  if (reply) return reply.isPaid ? 'paid' : 'unpaid';
+  return isMissing ? 'unknown order' : 'none';
 }
 
 export const purchasesOf = sessionScoped((services, signal) => new Purchases(services, signal));

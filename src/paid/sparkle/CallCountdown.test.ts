@@ -8,10 +8,10 @@ import { CallCountdown, formatCountdown } from './CallCountdown';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const device = { lifecycle: { listen: () => () => {} } } as unknown as ConstructorParameters<
-  typeof CallCountdown
->[0]['device'];
+/** The app stays visible in these tests. */
+const lifecycle = { listen: () => () => {} };
 
+/** The status of a Sparkle that ends after this time. */
 const sparkleFor = (seconds: number) =>
   create(GetCallInfoByUserReplySchema, {
     hasCalling: true,
@@ -29,11 +29,11 @@ it.each([
 
 describe('a Sparkle (a paid promotion with a countdown)', () => {
   it('can’t be started until the server has reported whether another Sparkle is running', () => {
-    expect(new CallCountdown({ device }).canStart).toBe(false);
+    expect(new CallCountdown(lifecycle).canStart).toBe(false);
   });
 
   it('shows the correct remaining time after the phone has slept', () => {
-    const countdown = new CallCountdown({ device });
+    const countdown = new CallCountdown(lifecycle);
     countdown.applyCallInfo(sparkleFor(100));
     expect(countdown.countdownText).toBe('01:40');
     // Simulate a sleeping phone: its clock continues, but timers pause.
@@ -43,7 +43,7 @@ describe('a Sparkle (a paid promotion with a countdown)', () => {
   });
 
   it('can be started again when the countdown reaches 0', () => {
-    const countdown = new CallCountdown({ device });
+    const countdown = new CallCountdown(lifecycle);
     countdown.applyCallInfo(sparkleFor(10));
     expect(countdown.canStart).toBe(false);
     vi.advanceTimersByTime(10_000);
@@ -68,7 +68,7 @@ describe('a Sparkle (a paid promotion with a countdown)', () => {
     }
 
     it('doesn’t start its timer if the response arrives after the logout', async () => {
-      const countdown = new CallCountdown({ device });
+      const countdown = new CallCountdown(lifecycle);
       const respond = load(countdown);
       countdown.end();
       await respond(sparkleFor(100));
@@ -76,7 +76,7 @@ describe('a Sparkle (a paid promotion with a countdown)', () => {
     });
 
     it('reports no failure if an older request fails after a newer one has succeeded', async () => {
-      const countdown = new CallCountdown({ device });
+      const countdown = new CallCountdown(lifecycle);
       const respondToFirst = load(countdown);
       const respondToSecond = load(countdown);
       await respondToSecond(sparkleFor(100));

@@ -7,9 +7,9 @@ import {
   type GetCallInfoByUserReply,
   GetCallInfoByUserReplySchema,
 } from '@/api/schema/gen/sns/v1/sns_pb';
-import type { Services } from '@/app/services';
 import { type SessionScoped, sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { nextTimestamp } from '@/app/sync/logicalClock';
+import type { Lifecycle } from '@/device/lifecycle';
 import { serverNow } from '@/device/serverClock';
 
 const durationMinutes: Record<CallDuration, number> = {
@@ -27,15 +27,15 @@ export class CallCountdown implements SessionScoped {
   hasFailed = false;
   remainingSeconds = 0;
   private timer?: ReturnType<typeof setInterval>;
-  /** When `callInfo` was requested. Responses to older requests are ignored. */
+  /** The logical time at which `callInfo` was requested. Responses to older requests are ignored. */
   private requestedAt = 0;
   private readonly removeLifecycleListener: () => void;
 
-  constructor({ device }: Pick<Services, 'device'>) {
+  constructor(lifecycle: Pick<Lifecycle, 'listen'>) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     // Load the remaining time again, because timers pause while the phone sleeps, and the server may have
     // ended the Sparkle early.
-    this.removeLifecycleListener = device.lifecycle.listen((state) => {
+    this.removeLifecycleListener = lifecycle.listen((state) => {
       if (state === 'resumed' && this.isRunning) void this.load();
     });
   }
@@ -68,6 +68,7 @@ export class CallCountdown implements SessionScoped {
     this.applyCallInfo(create(GetCallInfoByUserReplySchema, { hasCalling: true, endTime }));
   }
 
+  /** Shows a newly loaded status. `requestedAt` is the logical time of its request. */
   applyCallInfo(info: GetCallInfoByUserReply, requestedAt = nextTimestamp()): void {
     if (requestedAt < this.requestedAt) return;
     this.requestedAt = requestedAt;
@@ -78,6 +79,7 @@ export class CallCountdown implements SessionScoped {
     if (this.isRunning) this.timer = setInterval(() => this.tick(), 1000);
   }
 
+  /** Stops the countdown when the user logs out. The Sparkle itself continues. */
   end(): void {
     clearInterval(this.timer);
     this.removeLifecycleListener();
@@ -105,6 +107,6 @@ export function formatCountdown(seconds: number): string {
   return parts.map((part) => String(part).padStart(2, '0')).join(':');
 }
 
-export const callCountdownOf = sessionScoped((services) => new CallCountdown(services));
+export const callCountdownOf = sessionScoped(({ device }) => new CallCountdown(device.lifecycle));
 
 export const useCallCountdown = sessionHook(callCountdownOf);

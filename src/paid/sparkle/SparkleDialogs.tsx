@@ -75,9 +75,11 @@ interface VisitorFacesProps {
   size: number;
 }
 
+/** Shows the avatars of some visitors in a row. Large ones overlap, to save space. */
 export function VisitorFaces({ faces, size }: VisitorFacesProps) {
+  const isLarge = size > 20;
   return (
-    <span className={styles.faces} data-large={size > 20}>
+    <span className={styles.faces} data-large={isLarge}>
       {faces.map((face, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: those without a photo all have the same face
         <UserAvatar key={index} avatar={face} size={size} />

@@ -23,6 +23,10 @@ import { SparkleRoleFilterSheet } from './SparkleRoleFilterSheet';
 
 const COLUMNS = 3;
 
+/**
+ * Lists all users whose Sparkle (a paid promotion of their profile) is running. `callStatus` is the status of the
+ * user's own Sparkle, if the previous page has already loaded it.
+ */
 export default observer(function SparkleListPage({ callStatus }: PageProps<'/convo_calling'>) {
   const services = useServices();
   const sparkles = usePageController(() => new SparkleListController(services, callStatus));

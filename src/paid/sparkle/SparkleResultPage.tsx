@@ -39,7 +39,7 @@ class SparkleResultController implements PageController {
 
 export default observer(function SparkleResultPage({ callId }: PageProps<'/convo_calling_done'>) {
   const { query } = usePageController((services) => new SparkleResultController(services, callId));
-  const { reply: result, isMissing } = query;
+  const { reply: result } = query;
   const services = useServices();
   return (
     <PicturePage
@@ -57,7 +57,7 @@ export default observer(function SparkleResultPage({ callId }: PageProps<'/convo
       }
       testId="calling_done"
     >
-      {result && (
+      {result ? (
         <div className={styles.content}>
           <header className={styles.heading}>
             <h2>{t('sparkleCompleted')}</h2>
@@ -67,15 +67,23 @@ export default observer(function SparkleResultPage({ callId }: PageProps<'/convo
           <Analytics result={result} />
           <Faq />
         </div>
-      )}
-      {!result && (query.hasFailed || isMissing) && (
-        <div className={styles.content}>
-          <section className={styles.card}>
-            {isMissing ? <EmptyPlaceholder /> : <FailedPlaceholder onRetry={query.load} />}
-          </section>
-        </div>
+      ) : (
+        <NoResult query={query} />
       )}
     </PicturePage>
+  );
+});
+
+/** Shows why there is no result. Shows nothing while the result is loading. */
+const NoResult = observer(function NoResult({ query }: Pick<SparkleResultController, 'query'>) {
+  const { isMissing, hasFailed, load } = query;
+  if (!isMissing && !hasFailed) return null;
+  return (
+    <div className={styles.content}>
+      <section className={styles.card}>
+        {isMissing ? <EmptyPlaceholder /> : <FailedPlaceholder onRetry={load} />}
+      </section>
+    </div>
   );
 });
 

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
-import { type TextKey, t } from '@/app/texts/texts';
+import { t } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
@@ -15,6 +15,7 @@ import { TermsCheckbox } from '../TermsCheckbox';
 import { CoinCenterController, packages, type SparkPackage } from './CoinCenterController';
 import styles from './CoinCenterPage.module.css';
 
+/** Sells Sparks, the app's currency. The API and the routes call them coins. */
 export default observer(function CoinCenterPage() {
   const center = usePageController((services) => new CoinCenterController(services));
   const { checkout, query } = center;
@@ -34,13 +35,13 @@ export default observer(function CoinCenterPage() {
         <h2 className={styles.heading}>{t('buySparks')}</h2>
         <p className={styles.hint}>{t('buySparksHint')}</p>
         <div className={styles.packages}>
-          {packages.map((sparks) => (
-            <Package key={sparks.product} center={center} sparks={sparks} />
+          {packages.map((sparkPackage) => (
+            <Package key={sparkPackage.product} center={center} sparkPackage={sparkPackage} />
           ))}
         </div>
         <h2 className={styles.heading}>{t('paymentMethod')}</h2>
-        {checkout.hasWeChat && <PaymentMethodOption center={center} method="wechat" text="wechat" />}
-        <PaymentMethodOption center={center} method="alipay" text="alipay" />
+        {checkout.hasWeChat && <PaymentMethodOption center={center} method="wechat" />}
+        <PaymentMethodOption center={center} method="alipay" />
         <AppButton
           className={styles.buy}
           width={345}
@@ -69,16 +70,16 @@ export default observer(function CoinCenterPage() {
 
 interface PackageProps {
   center: CoinCenterController;
-  sparks: SparkPackage;
+  sparkPackage: SparkPackage;
 }
 
-const Package = observer(function Package({ center, sparks }: PackageProps) {
-  const { price, bonus } = sparks;
+const Package = observer(function Package({ center, sparkPackage }: PackageProps) {
+  const { price, bonus } = sparkPackage;
   return (
     <Pressable
       className={styles.package}
-      aria-pressed={center.selected === sparks}
-      onClick={() => center.selectPackage(sparks)}
+      aria-pressed={center.selected === sparkPackage}
+      onClick={() => center.selectPackage(sparkPackage)}
     >
       {bonus > 0 && <em>{t('bonusSparks', { x: bonus })}</em>}
       <span>
@@ -92,13 +93,11 @@ const Package = observer(function Package({ center, sparks }: PackageProps) {
 interface PaymentMethodOptionProps {
   center: CoinCenterController;
   method: PaymentMethod;
-  text: TextKey;
 }
 
 const PaymentMethodOption = observer(function PaymentMethodOption({
   center,
   method,
-  text,
 }: PaymentMethodOptionProps) {
   const isChosen = center.paymentMethod === method;
   return (
@@ -109,7 +108,7 @@ const PaymentMethodOption = observer(function PaymentMethodOption({
       onClick={() => center.selectPaymentMethod(method)}
     >
       <AppImage source="asset" path={`assets/images/spark_${method}_22.svg`} width={22} height={22} />
-      {t(text)}
+      {t(method)}
       <TickMark className={styles.tick} isOn={isChosen} width={18} />
     </Pressable>
   );

@@ -41,10 +41,10 @@ export default observer(function CoinHistoryPage() {
         placeholder={<EmptyPlaceholder />}
       >
         <VirtualList rows={changes.items} scroller={scroller}>
-          {({ title, balance, time, currentBalance }, index) => (
+          {({ title, balance: amount, time, currentBalance }, index) => (
             <div key={index} className={styles.change}>
               <b className={styles.title}>{title}</b>
-              <b>{balance}</b>
+              <b>{amount}</b>
               <span>{time}</span>
               <span>
                 {t('balance')} {currentBalance}

@@ -1,5 +1,9 @@
 import type { TextKey } from '@/app/texts/texts';
 
+/**
+ * A perk of the membership, as advertised on the purchase page. The VIP center lists the same perks with other
+ * texts (see `privilegeSections`).
+ */
 export interface VipPerk {
   /** Part of the icon's file name. See `usePerkIcon`. */
   icon: string;

@@ -1,7 +1,10 @@
 import type { TextKey } from '@/app/texts/texts';
 import type { SwitchName } from '@/settings/switches/switches';
 
-/** A privilege of members, as shown in the VIP center. */
+/**
+ * A privilege of members, as shown in the VIP center. The purchase page advertises the same privileges with other
+ * texts (see `perkGroups`).
+ */
 export interface Privilege {
   /** Part of the icon's file name. See `usePerkIcon`. */
   icon: string;
