@@ -8,6 +8,8 @@ import { openPostsTab } from './openPostsTab';
 import { timeUntilShown } from './timeUntilShown';
 
 const ROUNDS = 7;
+/** In ms: the new regions appear in the second frame after the touch. */
+const TWO_FRAMES = 34;
 
 export const name = `The City tab (CPU ${CPU_SLOWDOWN} times slower)`;
 
@@ -15,7 +17,8 @@ export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const page = await openPostsTab(servers);
   await page.getByTestId('tab_near').click();
-  await page.getByTestId('permission_notice').getByRole('button').last().click();
+  const declineButton = page.getByTestId('permission_notice').getByRole('button').last();
+  await declineButton.click();
   const region = page.getByTestId('nearby_main').getByRole('button', { name: 'Select Region' }).first();
   await region.waitFor();
   await letPageSettle(page, 2000);
@@ -45,7 +48,7 @@ export async function measure(): Promise<Measurement[]> {
       what: 'from a touch of an index letter to its regions, median',
       value: median(jumps),
       unit: 'ms',
-      limit: 34,
+      limit: TWO_FRAMES,
     },
     { what: 'the same, maximum', value: Math.max(...jumps), unit: 'ms' },
   ];

@@ -50,12 +50,16 @@ export async function measure(): Promise<Measurement[]> {
   ];
 }
 
-/** Scrolls past all posts, as fast as the server returns them. */
+/** Scrolls past all posts, as fast as the server returns them. Fails if the end doesn't appear in time. */
 async function scrollToEnd(page: Page): Promise<void> {
   await page.evaluate(async () => {
     const list = document.querySelector('[data-testid=public]')!;
     const footer = list.querySelector('[data-testid=list_footer]')!;
-    while (!footer.textContent!.includes('THE END') || footer.getBoundingClientRect().top > innerHeight) {
+    const isAtEnd = () =>
+      footer.textContent!.includes('THE END') && footer.getBoundingClientRect().top <= innerHeight;
+    const deadline = performance.now() + 5 * 60_000;
+    while (!isAtEnd()) {
+      if (performance.now() > deadline) throw new Error('The list has no end');
       list.scrollTop += 400;
       await new Promise(requestAnimationFrame);
     }

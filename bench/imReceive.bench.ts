@@ -19,6 +19,8 @@ const MESSAGES = 20_000;
 const ROUNDS = 5;
 /** How many bytes a socket delivers at a time. */
 const CHUNK = 64 * 1024;
+/** How many rows a transaction inserts, in the fastest possible case. */
+const ROWS_PER_TRANSACTION = 200;
 
 const payload = JSON.stringify({ type: 1, content: 'See you at the lake at seven? Bring something warm.' });
 const packets = Array.from({ length: MESSAGES }, (_, i) => message(i + 1, { payload }));
@@ -33,11 +35,10 @@ async function insertPlainly(): Promise<number> {
   const rows = packets.map((packet, index) =>
     messageColumns.values({ ...messageFromPacket(packet, 'u1'), clientSeq: index + 1 }),
   );
-  const batch = 200;
   const start = performance.now();
-  for (let at = 0; at < rows.length; at += batch) {
+  for (let at = 0; at < rows.length; at += ROWS_PER_TRANSACTION) {
     db.transaction(() => {
-      for (const row of rows.slice(at, at + batch)) db.run(sql, row);
+      for (const row of rows.slice(at, at + ROWS_PER_TRANSACTION)) db.run(sql, row);
     });
   }
   const time = performance.now() - start;

@@ -13,6 +13,8 @@ import { servePage } from './pages/servePage';
 const STARTS = 5;
 /** A user who pauses for a second after each gesture moves the map this many times in five minutes. */
 const MOVES = 240;
+/** The middle of the simulated phone's screen, in pixels. */
+const CENTER = { x: 187, y: 400 };
 
 export const name = `The map (CPU ${CPU_SLOWDOWN} times slower)`;
 
@@ -38,13 +40,10 @@ async function measureFrames(servers: TestServers): Promise<Measurement[]> {
   // Both actions run twice: first to load the map tiles into the cache, then to measure the frames.
   const drags = () => dragAround(page, 12);
   const pinches = async () => {
-    for (const [from, to] of [
-      [60, 140],
-      [140, 60],
-      [60, 120],
-      [120, 60],
-    ] as const)
-      await pinch(page, from, to);
+    await pinch(page, 60, 140);
+    await pinch(page, 140, 60);
+    await pinch(page, 60, 120);
+    await pinch(page, 120, 60);
   };
   await drags();
   await pinches();
@@ -96,7 +95,9 @@ async function measureMemory(servers: TestServers): Promise<Measurement[]> {
   const before = await measureMemoryUse(page);
   for (let move = 0; move < MOVES; move += 10) {
     await dragAround(page, 10);
-    await pinch(page, move % 20 === 0 ? 60 : 120, move % 20 === 0 ? 120 : 60);
+    // Zoom in and out by turns.
+    if (move % 20 === 0) await pinch(page, 60, 120);
+    else await pinch(page, 120, 60);
     await page.waitForTimeout(1200);
   }
   const after = await measureMemoryUse(page);
@@ -132,7 +133,7 @@ async function openHome(servers: TestServers): Promise<Page> {
 async function dragAround(page: Page, drags: number): Promise<void> {
   for (let turn = 0; turn < drags; turn++) {
     const [x, y] = [130 * Math.cos(turn * 2.2), 200 * Math.sin(turn * 2.2)];
-    await drag(page, [187 + x, 400 + y], [187 - x, 400 - y], { steps: 20 });
+    await drag(page, [CENTER.x + x, CENTER.y + y], [CENTER.x - x, CENTER.y - y], { steps: 20 });
   }
 }
 
@@ -143,8 +144,8 @@ const pinch = (page: Page, from: number, to: number) =>
     (share) => {
       const distance = from + (to - from) * share;
       return [
-        [187 - distance, 400],
-        [187 + distance, 400],
+        [CENTER.x - distance, CENTER.y],
+        [CENTER.x + distance, CENTER.y],
       ];
     },
     { steps: 20 },

@@ -17,33 +17,43 @@ export async function measure(): Promise<Measurement[]> {
   const servers = await startTestServers();
   const page = await openPostsTab(servers);
   await letPageSettle(page, 2000);
-  const avatar = await timeAvatar(page);
+  const avatarTime = await timeAvatarChange(page);
   await slowDownCpu(page);
-  const homes = await timeHomes(page);
-  const posts = await timePosts(page);
-  const regions = await timeRegions(page);
-  const countries = await timePicker(page, 'Live in', 'choose_region');
-  const languages = await timePicker(page, 'I Speak', 'language_picker');
+  const profileTimes = await timeProfileOpenings(page);
+  const postFrames = await timePostScroll(page);
+  const regionTimes = await timeRegionOpenings(page);
+  // The profile editor is still open.
+  const countryFrames = await timePickerScroll(page, 'Live in', 'choose_region');
+  const languageFrames = await timePickerScroll(page, 'I Speak', 'language_picker');
   return [
-    { what: 'from a tap on "Save" to the new avatar (normal CPU)', value: avatar, unit: 'ms', limit: 2000 },
+    {
+      what: 'from a tap on "Save" to the new avatar (normal CPU)',
+      value: avatarTime,
+      unit: 'ms',
+      limit: 2000,
+    },
     {
       what: 'from a tap on an avatar to the name on the profile',
-      value: median(homes),
+      value: median(profileTimes),
       unit: 'ms',
       limit: 100,
     },
-    { what: 'from a tap on "Live in" to the countries', value: median(regions), unit: 'ms', limit: 150 },
-    ...Object.entries({ 'the user’s posts': posts, countries, languages }).map(([list, frames]) => ({
-      what: `median frame while scrolling ${list}`,
-      value: median(frames),
-      unit: 'ms',
-      limit: 17,
-    })),
+    { what: 'from a tap on "Live in" to the countries', value: median(regionTimes), unit: 'ms', limit: 150 },
+    medianFrame('the user’s posts', postFrames),
+    medianFrame('countries', countryFrames),
+    medianFrame('languages', languageFrames),
   ];
 }
 
+const medianFrame = (list: string, frames: number[]): Measurement => ({
+  what: `median frame while scrolling ${list}`,
+  value: median(frames),
+  unit: 'ms',
+  limit: 17,
+});
+
 /** Chooses and crops a new avatar. Returns how long the editor then takes to save it. */
-async function timeAvatar(page: Page): Promise<number> {
+async function timeAvatarChange(page: Page): Promise<number> {
   await openProfileEditor(page);
   const editor = page.getByTestId('edit_profile');
   await editor.getByRole('button', { name: 'Avatar Photo' }).click(TAP);
@@ -63,7 +73,7 @@ async function timeAvatar(page: Page): Promise<number> {
 }
 
 /** Opens a different profile each time, so that the profile isn't cached yet. */
-async function timeHomes(page: Page): Promise<number[]> {
+async function timeProfileOpenings(page: Page): Promise<number[]> {
   const faces = page.locator('[data-testid^=fall_post_] button[aria-label="Avatar Photo"]');
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
@@ -77,7 +87,8 @@ async function timeHomes(page: Page): Promise<number[]> {
   return times;
 }
 
-async function timePosts(page: Page): Promise<number[]> {
+/** Measures the duration of each frame while the posts of a profile scroll. */
+async function timePostScroll(page: Page): Promise<number[]> {
   await page.locator('[data-testid^=fall_post_] button[aria-label="Avatar Photo"]').first().click(TAP);
   await page.getByTestId('his_posts').click(TAP);
   const posts = page.getByTestId('user_post');
@@ -91,7 +102,7 @@ async function timePosts(page: Page): Promise<number[]> {
 }
 
 /** Measures the duration of each frame while a picker scrolls. The profile editor must be open. */
-async function timePicker(page: Page, field: string, picker: string): Promise<number[]> {
+async function timePickerScroll(page: Page, field: string, picker: string): Promise<number[]> {
   await page.getByTestId('edit_profile').getByRole('button', { name: field }).click(TAP);
   const frames = await timeScroll(page.getByTestId(picker).locator('[data-scroller]'), FRAMES);
   await page.goBack();
@@ -106,7 +117,8 @@ async function openProfileEditor(page: Page): Promise<void> {
   await page.getByTestId('edit_profile').waitFor();
 }
 
-async function timeRegions(page: Page): Promise<number[]> {
+/** Opens the profile editor, and measures how long its list of countries takes to appear. */
+async function timeRegionOpenings(page: Page): Promise<number[]> {
   await openProfileEditor(page);
   const row = page.getByTestId('edit_profile').getByRole('button', { name: 'Live in' });
   await row.waitFor();

@@ -9,6 +9,8 @@ import { openApp, openPhone } from './openApp';
 
 const OPENINGS = 5;
 const SWIPES = 6;
+/** How often the list is scrolled, at most, to find a post with three photos. */
+const MAX_SCROLLS = 200;
 
 export const name = `The full-screen photo viewer (CPU ${CPU_SLOWDOWN} times slower)`;
 
@@ -19,7 +21,7 @@ export async function measure(): Promise<Measurement[]> {
   await page.getByTestId('tab_post').tap();
   await page.getByRole('button', { name: '列表视图' }).tap();
   const photo = page.locator('[data-testid^=list_post_] button[aria-label="图片"]:nth-child(3) img').first();
-  while ((await photo.count()) === 0) {
+  for (let scrolls = 0; scrolls < MAX_SCROLLS && (await photo.count()) === 0; scrolls++) {
     await page.mouse.move(180, 400);
     await page.mouse.wheel(0, 500);
     await page.waitForTimeout(200);

@@ -110,6 +110,17 @@ describe('CallSocket', () => {
     for (const socket of sockets) socket.send = () => {};
   }
 
+  function passAnHour(): void {
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + HOUR_MS });
+    onTestFinished(() => void vi.useRealTimers());
+  }
+
+  /**
+   * Enough for a call on a new connection. A call that has to wait until the app detects a dead connection takes
+   * more than 2 seconds.
+   */
+  const IMMEDIATELY = { timeoutMs: 1500 };
+
   it('keeps other calls running when one call times out', async () => {
     let delayMs = 0;
     const client = connect(
@@ -142,17 +153,12 @@ describe('CallSocket', () => {
     await pendingFailure;
   });
 
-  function passAnHour(): void {
-    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + HOUR_MS });
-    onTestFinished(() => void vi.useRealTimers());
-  }
-
   it('reconnects before a call if the connection was idle for an hour', async () => {
     const client = await connectToServer();
     await client.getPublicKey({});
     loseNetwork();
     passAnHour();
-    expect(await client.getPublicKey({}, { timeoutMs: 300 })).toMatchObject({ value: 'here' });
+    expect(await client.getPublicKey({}, IMMEDIATELY)).toMatchObject({ value: 'here' });
   });
 
   it('reconnects before a call if the last call timed out an hour ago', async () => {
@@ -161,7 +167,7 @@ describe('CallSocket', () => {
     loseNetwork();
     await expect(client.getPublicKey({}, { timeoutMs: 300 })).rejects.toThrow('Deadline exceeded');
     passAnHour();
-    expect(await client.getPublicKey({}, { timeoutMs: 300 })).toMatchObject({ value: 'here' });
+    expect(await client.getPublicKey({}, IMMEDIATELY)).toMatchObject({ value: 'here' });
   });
 
   it('tries a new connection if the first attempt gets no answer', async () => {
@@ -175,6 +181,6 @@ describe('CallSocket', () => {
     await expect(client.getPublicKey({}, { timeoutMs: 300 })).rejects.toThrow('Deadline exceeded');
     silentServer = '';
     await pendingFailure;
-    expect(await client.getPublicKey({}, { timeoutMs: 1000 })).toMatchObject({ value: 'here' });
+    expect(await client.getPublicKey({}, IMMEDIATELY)).toMatchObject({ value: 'here' });
   });
 });

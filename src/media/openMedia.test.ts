@@ -18,10 +18,11 @@ describe('openMedia', () => {
         }),
     }));
     const cached = new Map<string, Blob>([['chat/flame/cached.jpg', new Blob(['cached'])]]);
-    services.device.mediaCache = {
-      find: async (key: string) => cached.get(key),
-      load: async (url: string, key: string) => cached.get(key) ?? new Blob([url]),
-    } as unknown as MediaCache;
+    const mediaCache: Pick<MediaCache, 'find' | 'load'> = {
+      find: async (key) => cached.get(key),
+      load: async (url, key) => cached.get(key) ?? new Blob([url]),
+    };
+    Object.assign(services.device.mediaCache, mediaCache);
   });
 
   const open = async (reference: string) => (await services.openMedia(reference)).text();

@@ -1,154 +1,183 @@
 import { when } from 'mobx';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { LocalPath } from '@/device/files';
 import type { Gallery, GalleryAsset, GalleryEntry } from '@/device/gallery';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { AlbumController, type AlbumOptions } from './AlbumController';
 
-const fileDialog = vi.hoisted(() => ({ picked: [] as unknown[] }));
+const fileDialog = vi.hoisted(() => ({ picked: [] as File[] }));
 vi.mock('@/device/chooseFiles', () => ({ chooseFiles: async () => fileDialog.picked }));
 const browser = vi.hoisted(() => ({ canCompressVideos: true }));
 vi.mock('@/device/videos/videos', () => ({ canCompressVideos: () => browser.canCompressVideos }));
 
-const entry = (name: string, kind: 'image' | 'video' = 'image') =>
-  ({ path: `local:${name}`, kind, type: `${kind}/` }) as unknown as GalleryEntry;
+/** Creates a gallery entry. Its name determines its kind: a film is a video, everything else a picture. */
+function entry(name: string): GalleryEntry {
+  const path: LocalPath = `local:${name}`;
+  const kind = name === 'film' ? 'video' : 'image';
+  return { path, kind, width: 4, height: 3, duration: 0, thumbnail: path, preview: path, time: 0 };
+}
+
+const nameOf = ({ path }: GalleryEntry) => path.slice('local:'.length);
+const namesOf = (entries: readonly GalleryEntry[]) => entries.map(nameOf).join();
+
+/** Sets the files that the user will pick in the phone's file dialog. All of them claim to be pictures. */
+function setPickedFiles(...names: string[]): void {
+  fileDialog.picked = names.map((name) => new File([], name, { type: 'image/jpeg' }));
+}
 
 let galleryEntries: GalleryEntry[];
-/** Resolves when the gallery has processed the file "huge". */
-let hugeFileAdded: Promise<unknown>;
-beforeEach(() => {
-  galleryEntries = [entry('a'), entry('b'), entry('film', 'video'), entry('c')];
-  fileDialog.picked = [];
-  browser.canCompressVideos = true;
-});
+/** The gallery adds the file "huge" only after this promise has resolved. */
+let hugeFileRead: Promise<unknown>;
+
+/** Adding the file "broken" fails. */
+const gallery: Pick<Gallery, 'list' | 'find' | 'add'> = {
+  list: async () => galleryEntries,
+  async find(path) {
+    const found = galleryEntries.find((existing) => existing.path === path);
+    return found && { ...found, file: new Blob() };
+  },
+  async add(file) {
+    const { name } = file as File;
+    if (name === 'broken') throw new Error('Not a picture');
+    if (name === 'huge') await hugeFileRead;
+    galleryEntries = [entry(name), ...galleryEntries];
+    return { ...entry(name), file };
+  },
+};
 
 async function openAlbum(options: AlbumOptions) {
-  const gallery = {
-    list: async () => galleryEntries,
-    find: async (path: string) => galleryEntries.find((existing) => existing.path === path),
-    add: async (file: GalleryEntry) => {
-      if (file.path === 'local:broken') throw new Error('Not a picture');
-      if (file.path === 'local:huge') await hugeFileAdded;
-      galleryEntries = [file, ...galleryEntries];
-      return file;
-    },
-  };
   let result: GalleryAsset[] | undefined;
   const leaving = new AbortController();
-  const album = new AlbumController(gallery as unknown as Gallery, leaving.signal, options, (chosen) => {
+  const album = new AlbumController(gallery, leaving.signal, options, (chosen) => {
     // The album closes with the first result.
     result ??= chosen;
     leaving.abort();
   });
   await album.ready();
-  const names = (entries: readonly GalleryEntry[] = []) =>
-    entries.map(({ path }) => path.slice('local:'.length)).join();
   return {
     album,
-    leaving,
+    leave: () => leaving.abort(),
     /** Taps these entries, and returns the names of all selected ones. */
-    choose: async (...chosen: string[]) => {
-      for (const name of chosen)
-        await album.choose(galleryEntries.find(({ path }) => path === `local:${name}`)!);
-      return names(album.selection);
+    async choose(...names: string[]) {
+      for (const name of names) await album.choose(entry(name));
+      return namesOf(album.selection);
     },
-    shown: () => names(album.shown),
-    result: () => result && names(result),
+    result: () => result && namesOf(result),
   };
 }
 
 type OpenAlbum = Awaited<ReturnType<typeof openAlbum>>;
 
-it('the album returns pictures in the order in which they were chosen', async () => {
-  const { album, choose, result } = await openAlbum({ max: 9 });
-  await choose('b', 'a', 'c');
-  await album.confirm();
-  expect(result()).toBe('b,a,c');
-});
-
-it('the album shows a toast if the user chooses more pictures than allowed', async () => {
-  const { choose } = await openAlbum({ max: 2 });
-  expect(await choose('b', 'a', 'c')).toBe('b,a');
-  expect(overlay.toast?.text).toBe('selectionLimit');
-});
-
-it('a second tap on a picture removes it from the selection', async () => {
-  const { choose } = await openAlbum({ max: 2 });
-  await choose('b', 'a');
-  expect(await choose('b', 'c')).toBe('a,c');
-});
-
-it('the album waits for all picked files before it returns the selection', async () => {
-  const { album, result } = await openAlbum({ max: 9 });
-  fileDialog.picked = ['new', 'newer', 'newest'].map((name) => entry(name));
-  void album.browse();
-  await when(() => album.selection.length === 1);
-  await album.confirm();
-  expect(result()).toBe('new,newer,newest');
-});
-
-it.each([
-  ['confirming', 'new,newer', ({ album }: OpenAlbum) => album.confirm()],
-  ['leaving', undefined, ({ leaving }: OpenAlbum) => leaving.abort()],
-])('%s the album ignores files beyond the maximum', async (_, chosen, leave) => {
-  const open = await openAlbum({ max: 2 });
-  const { album, result } = open;
-  let addHugeFile = () => {};
-  hugeFileAdded = new Promise<void>((resolve) => {
-    addHugeFile = resolve;
+describe('the album', () => {
+  beforeEach(() => {
+    galleryEntries = ['a', 'b', 'film', 'c'].map(entry);
+    setPickedFiles();
+    browser.canCompressVideos = true;
   });
-  fileDialog.picked = ['new', 'newer', 'huge', 'broken'].map((name) => entry(name));
-  const browsing = album.browse();
-  await when(() => album.selection.length === 2);
-  await leave(open);
-  expect(result()).toBe(chosen);
-  overlay.closeToast();
-  addHugeFile();
-  await browsing;
-  expect(overlay.toast).toBeUndefined();
-});
 
-it('tapping a video shows an explanation if the browser can’t compress videos', async () => {
-  browser.canCompressVideos = false;
-  const { choose } = await openAlbum({ max: 9, allowVideo: true });
-  expect(await choose('film', 'a')).toBe('a');
-  expect(overlay.toast?.text).toBe('videosUnsupported');
-});
+  it('returns pictures in the order in which they were chosen', async () => {
+    const { album, choose, result } = await openAlbum({ max: 9 });
+    await choose('b', 'a', 'c');
+    await album.confirm();
+    expect(result()).toBe('b,a,c');
+  });
 
-it('the user can select either several pictures or a single video, but not both', async () => {
-  const { choose } = await openAlbum({ max: 9, allowVideo: true });
-  expect(await choose('film', 'a')).toBe('film');
-  expect(await choose('film')).toBe('');
-  expect(await choose('a', 'film')).toBe('a');
-});
+  it('shows a toast if the user chooses more pictures than allowed', async () => {
+    const { choose } = await openAlbum({ max: 2 });
+    expect(await choose('b', 'a', 'c')).toBe('b,a');
+    expect(overlay.toast?.text).toBe('selectionLimit');
+  });
 
-it('an album for pictures rejects a video file that claims to be a picture', async () => {
-  const { album, result } = await openAlbum({ max: 1 });
-  fileDialog.picked = [{ ...entry('photo', 'video'), type: 'image/jpeg' }];
-  await album.browse();
-  expect(result()).toBeUndefined();
-  expect(overlay.toast?.text).toBe('imageLoadFailed');
-});
+  it('removes a picture from the selection after a second tap', async () => {
+    const { choose } = await openAlbum({ max: 2 });
+    await choose('b', 'a');
+    expect(await choose('b', 'c')).toBe('a,c');
+  });
 
-it('tapping a picture confirms the selection if only one picture is allowed', async () => {
-  const { choose, result, shown } = await openAlbum({ max: 1 });
-  expect(shown()).toBe('a,b,c');
-  await Promise.all([choose('b'), choose('b')]);
-  expect(result()).toBe('b');
-});
+  it('lets the user select either several pictures or a single video, but not both', async () => {
+    const { choose } = await openAlbum({ max: 9, allowVideo: true });
+    expect(await choose('film', 'a')).toBe('film');
+    expect(await choose('film')).toBe('');
+    expect(await choose('a', 'film')).toBe('a');
+  });
 
-it.each([
-  ['if one is unreadable', ['new', 'broken', 'newer'], 'newer,new', 'imageLoadFailed'],
-  ['if there are too many', ['new', 'newer', 'newest'], 'newest,newer,new', 'selectionLimit'],
-])(
-  'an empty album selects the files from the file dialog and shows a toast %s',
-  async (_, names, all, toast) => {
-    galleryEntries = [];
-    fileDialog.picked = names.map((name) => entry(name));
-    const { album, shown } = await openAlbum({ max: 2 });
-    expect(shown()).toBe(all);
-    expect(album.selection.map(({ path }) => path)).toEqual(['local:new', 'local:newer']);
-    expect(overlay.toast?.text).toBe(toast);
+  it('explains why a video can’t be chosen if the browser can’t compress videos', async () => {
+    browser.canCompressVideos = false;
+    const { choose } = await openAlbum({ max: 9, allowVideo: true });
+    expect(await choose('film', 'a')).toBe('a');
+    expect(overlay.toast?.text).toBe('videosUnsupported');
+  });
+
+  it('confirms the selection after the first tap if only one picture is allowed', async () => {
+    const { choose, result } = await openAlbum({ max: 1 });
+    await Promise.all([choose('b'), choose('b')]);
+    expect(result()).toBe('b');
+  });
+
+  it('shows no videos if only pictures are allowed', async () => {
+    const { album } = await openAlbum({ max: 1 });
+    expect(namesOf(album.shown)).toBe('a,b,c');
+  });
+
+  describe('when the user picks files in the phone’s file dialog', () => {
+    it('waits for all files before it returns the selection', async () => {
+      const { album, result } = await openAlbum({ max: 9 });
+      setPickedFiles('new', 'newer', 'newest');
+      void album.browse();
+      await when(() => album.selection.length === 1);
+      await album.confirm();
+      expect(result()).toBe('new,newer,newest');
+    });
+
+    it.each([
+      ['confirms the selection', 'new,newer', ({ album }: OpenAlbum) => album.confirm()],
+      ['leaves', undefined, ({ leave }: OpenAlbum) => leave()],
+    ])('ignores files beyond the maximum once the user %s', async (_, chosen, closeAlbum) => {
+      const open = await openAlbum({ max: 2 });
+      let finishReading = () => {};
+      hugeFileRead = new Promise<void>((resolve) => {
+        finishReading = resolve;
+      });
+      setPickedFiles('new', 'newer', 'huge', 'broken');
+      const browsing = open.album.browse();
+      await when(() => open.album.selection.length === 2);
+      await closeAlbum(open);
+      expect(open.result()).toBe(chosen);
+      overlay.closeToast();
+      finishReading();
+      await browsing;
+      expect(overlay.toast).toBeUndefined();
+    });
+
+    it('rejects a video that claims to be a picture if only pictures are allowed', async () => {
+      const { album, result } = await openAlbum({ max: 1 });
+      setPickedFiles('film');
+      await album.browse();
+      expect(result()).toBeUndefined();
+      expect(overlay.toast?.text).toBe('imageLoadFailed');
+    });
+  });
+
+  it.each([
+    ['one is unreadable', ['new', 'broken', 'newer'], 'newer,new', 'imageLoadFailed'],
+    ['there are too many', ['new', 'newer', 'newest'], 'newest,newer,new', 'selectionLimit'],
+  ])(
+    'opens the file dialog if it is empty, and shows a toast if %s of the picked files',
+    async (_, picked, shown, toast) => {
+      galleryEntries = [];
+      setPickedFiles(...picked);
+      const { album } = await openAlbum({ max: 2 });
+      expect(namesOf(album.shown)).toBe(shown);
+      expect(namesOf(album.selection)).toBe('new,newer');
+      expect(overlay.toast?.text).toBe(toast);
+    },
+  );
+
+  it('doesn’t select a picked file twice', async () => {
+    const { album } = await openAlbum({ max: 9 });
+    setPickedFiles('new');
     await album.browse();
-    expect(album.selection).toHaveLength(2);
-  },
-);
+    await album.browse();
+    expect(namesOf(album.selection)).toBe('new');
+  });
+});

@@ -1,7 +1,7 @@
-import { expect, it, vi } from 'vitest';
-import type { Services } from '@/app/services';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { camera } from '@/device/camera';
 import { encodeStream } from '@/device/videos/encodeStream';
+import { startTestApp } from '@/start/startTestApp';
 import { CameraController } from './CameraController';
 
 vi.mock('@/device/camera', () => ({
@@ -19,31 +19,40 @@ vi.mock('@/device/camera', () => ({
 /** By default, the encoder never finishes loading. */
 vi.mock('@/device/videos/encodeStream', () => ({ encodeStream: vi.fn(() => new Promise(() => {})) }));
 
+let app: Awaited<ReturnType<typeof startTestApp>>;
+beforeEach(async () => {
+  // Some tests replace the mocks above.
+  vi.resetAllMocks();
+  app = await startTestApp();
+});
+
+/** Opens the camera page. `hide` and `show` leave the app and return to it. */
 function openCamera({ allowVideo = false } = {}) {
-  /** Shows the page. Returns a function that hides it. */
-  let show = () => () => {};
-  const whileVisible = (onShow: typeof show) => {
-    show = onShow;
-  };
-  const services = { device: { lifecycle: { whileVisible } }, reportError: vi.fn() } as unknown as Services;
+  const { services, enterState } = app;
+  const reportError = vi.fn();
   const finish = vi.fn();
   const leaving = new AbortController();
-  const page = new CameraController(services, leaving.signal, allowVideo, finish);
+  const page = new CameraController({ ...services, reportError }, leaving.signal, allowVideo, finish);
   page.onVisible();
-  return { page, finish, show, services, leaving };
+  return {
+    page,
+    finish,
+    reportError,
+    leaving,
+    hide: () => enterState('hidden'),
+    show: () => enterState('resumed'),
+  };
 }
 
 it('hiding the camera page while the camera is opening stops the camera', async () => {
-  const { page, show } = openCamera();
-  const hide = show();
+  const { page, hide } = openCamera();
   hide();
   await vi.waitFor(() => expect(camera.stop).toHaveBeenCalled());
   expect(page.stream).toBeUndefined();
 });
 
 it('hiding the camera page and immediately showing it again reopens the camera', async () => {
-  const { page, show } = openCamera();
-  const hide = show();
+  const { page, hide, show } = openCamera();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   const oldStream = page.stream;
   hide();
@@ -59,8 +68,7 @@ it('an error from an interrupted video recording doesn’t stop the next recordi
         fail = () => reject(new TypeError('The camera is closed'));
       }),
   );
-  const { page, show } = openCamera({ allowVideo: true });
-  const hide = show();
+  const { page, hide, show } = openCamera({ allowVideo: true });
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   page.shutter.press();
   await vi.waitFor(() => expect(page.shutter.isRecording).toBe(true));
@@ -77,8 +85,7 @@ it('an error from an interrupted video recording doesn’t stop the next recordi
 });
 
 it('a newly taken photo isn’t lost if the camera fails to restart after an interruption', async () => {
-  const { page, finish, show } = openCamera();
-  const hide = show();
+  const { page, finish, hide, show } = openCamera();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   await page.takePhoto();
   vi.mocked(camera.open).mockRejectedValueOnce(new DOMException('', 'NotReadableError'));
@@ -92,10 +99,9 @@ it('a newly taken photo isn’t lost if the camera fails to restart after an int
 });
 
 it('the camera page reopens a camera that has stopped, and closes if reopening fails', async () => {
-  const { page, finish, show } = openCamera();
   const stopCamera: (() => void)[] = [];
   vi.mocked(camera.lost).mockImplementation(() => new Promise((resolve) => stopCamera.push(resolve)));
-  show();
+  const { page, finish } = openCamera();
   await vi.waitFor(() => expect(stopCamera).toHaveLength(1));
   const { stream } = page;
   stopCamera[0]!();
@@ -107,43 +113,33 @@ it('the camera page reopens a camera that has stopped, and closes if reopening f
 });
 
 it('the camera doesn’t stay on if reading its abilities fails', async () => {
-  const { finish, show } = openCamera();
   const stream = {} as MediaStream;
   vi.mocked(camera.open).mockResolvedValueOnce(stream);
   vi.mocked(camera.abilities).mockRejectedValueOnce(new TypeError('getCapabilities is not a function'));
-  show();
+  const { finish } = openCamera();
   await vi.waitFor(() => expect(finish).toHaveBeenCalled());
-  expect(vi.mocked(camera.stop).mock.lastCall![0]).toBe(stream);
+  expect(vi.mocked(camera.stop).mock.lastCall?.[0]).toBe(stream);
 });
 
 it('leaving the camera page while a photo is being taken reports no error', async () => {
-  const { page, show, services, leaving } = openCamera();
-  show();
+  const { page, reportError, leaving } = openCamera();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   vi.mocked(camera.takePhoto).mockRejectedValueOnce(new DOMException('', 'InvalidStateError'));
   const capturing = page.takePhoto();
   leaving.abort();
   page.close();
   await capturing;
-  expect(services.reportError).not.toHaveBeenCalled();
+  expect(reportError).not.toHaveBeenCalled();
 });
 
 it('a second tap on “switch camera” has no effect while the other camera is opening', async () => {
-  const { page, finish, show } = openCamera();
-  show();
+  const { page } = openCamera();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
-  let isOpening = false;
-  // Phones can only open one camera at a time.
-  vi.mocked(camera.open).mockImplementation(async () => {
-    if (isOpening) throw new DOMException('', 'NotReadableError');
-    isOpening = true;
-    await new Promise((resolve) => setTimeout(resolve, 20));
-    isOpening = false;
-    return {} as MediaStream;
-  });
+  vi.mocked(camera.open).mockClear();
   void page.switchLens();
   void page.switchLens();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   expect(page.lens).toBe('front');
-  expect(finish).not.toHaveBeenCalled();
+  // Phones can only open one camera at a time.
+  expect(camera.open).toHaveBeenCalledOnce();
 });

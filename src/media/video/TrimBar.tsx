@@ -97,8 +97,9 @@ function trackDrags(bar: HTMLElement, editor: VideoEditController, player: HTMLV
     onStart: ({ x }, target) => {
       handle = target.closest<HTMLElement>('[data-handle]')?.dataset.handle as typeof handle;
       startTime = handle ? clip[handle] : player.currentTime;
-      const isHorizontal = x !== 0;
-      return isHorizontal;
+      // A vertical movement selects nothing, so it shouldn't stop the video.
+      const isVertical = x === 0;
+      return !isVertical;
     },
     onMove: ({ x }) => {
       if (editor.isCutting) return;
