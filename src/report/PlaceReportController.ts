@@ -23,6 +23,7 @@ export class PlaceReportController implements PageController {
   issue?: PlaceIssue = undefined;
   details = '';
   isSending = false;
+  private isSubmitted = false;
   readonly evidence: Evidence;
 
   constructor(
@@ -36,7 +37,8 @@ export class PlaceReportController implements PageController {
 
   ready(): Disposer[] {
     const key = this.services.currentUser.unsentKey('report_text', 'club', this.place.id);
-    return [autosaveText(this.services, key, () => this.details, this.setDetails)];
+    const readDraft = () => (this.isSubmitted ? '' : this.details);
+    return [autosaveText(this.services, key, readDraft, this.setDetails)];
   }
 
   chooseIssue(issue: PlaceIssue): void {
@@ -58,6 +60,9 @@ export class PlaceReportController implements PageController {
       const link = `<uri=quonapp://club?id=${place.id}>${escapeMarkup(place.name)}</uri>`;
       const text = `【${link}】【${t(issue)}】${escapeMarkup(details)}`;
       if (!(await ClubClub.feedbackClub(text, image))) return;
+      runInAction(() => {
+        this.isSubmitted = true;
+      });
       this.onSubmitted();
       showToast(t('reportPlaceSubmitted'));
     } catch (error) {
