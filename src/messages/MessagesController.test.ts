@@ -17,7 +17,7 @@ import { peopleOf } from '@/people/People';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { HEAD_HEIGHT, type ListScroller, MessagesController, ROW_HEIGHT } from './MessagesController';
-import { sparkleCallersOf } from './sparkle/SparkleCallers';
+import { runningSparklesOf } from './sparkle/RunningSparkles';
 
 let app: TestApp;
 let messages: MessagesController;
@@ -58,7 +58,7 @@ describe('a pull to refresh on the Messages tab', () => {
   it('waits until the Sparkles (paid promotions) have loaded', async () => {
     const sparkles = createDeferred<undefined>();
     vi.spyOn(Search, 'getCallingTop5').mockReturnValueOnce(sparkles.promise);
-    void sparkleCallersOf(app.services).load();
+    void runningSparklesOf(app.services).load();
     let isRefreshing = true;
     const refreshing = messages.refresh().finally(() => {
       isRefreshing = false;

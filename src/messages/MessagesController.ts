@@ -9,12 +9,18 @@ import { isWithPerson } from '@/im/service/systemChannels';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { type ConversationList, conversationsOf } from './conversations/ConversationList';
 import { MessageSettings } from './MessageSettings';
-import { sparkleCallersOf } from './sparkle/SparkleCallers';
+import { runningSparklesOf } from './sparkle/RunningSparkles';
 
-/** The height of everything above the first conversation, in units of 1/375 of the screen width. */
-export const HEAD_HEIGHT = 172;
-/** The height of a conversation's row, in units of 1/375 of the screen width. */
+// These heights must match the CSS. The unit is 1/375 of the screen width.
+const SEARCH_FIELD_HEIGHT = 50;
+const SPARKLE_HEADER_HEIGHT = 122;
+/** The height of everything above the first conversation. */
+export const HEAD_HEIGHT = SEARCH_FIELD_HEIGHT + SPARKLE_HEADER_HEIGHT;
+/** The height of a conversation's row. */
 export const ROW_HEIGHT = 68;
+
+/** Browsers round scroll offsets, so offsets that differ by less than this are considered equal. */
+const OFFSET_TOLERANCE = 1;
 
 /** Lets the controller scroll the list. The offsets have the same unit as `ROW_HEIGHT`. */
 export interface ListScroller {
@@ -59,7 +65,7 @@ export class MessagesController {
 
   /** Called when the user pulls the list down. */
   async refresh(): Promise<void> {
-    const loadingSparkles = sparkleCallersOf(this.services).load();
+    const loadingSparkles = runningSparklesOf(this.services).load();
     await this.im.tryAgain();
     void this.im.users.refresh();
     await this.list.reload();
@@ -71,7 +77,7 @@ export class MessagesController {
    * the running Sparkles (paid promotions) shows whether the server can be reached.
    */
   get failed(): boolean {
-    return sparkleCallersOf(this.services).callers.failed;
+    return runningSparklesOf(this.services).list.failed;
   }
 
   /** Called when the user touches a conversation. Loads the chat, so that it opens without delay. */
@@ -88,11 +94,13 @@ export class MessagesController {
   showNextUnread(): void {
     const { list, scroller } = this;
     if (!scroller) return;
-    const unread = list.keys.flatMap((key, index) => (list.get(key)?.unreadCount ? index : []));
-    if (unread.length === 0) return;
+    const isUnread = (key: string) => Boolean(list.get(key)?.unreadCount);
+    if (!list.keys.some(isUnread)) return;
     // The last conversations can't be scrolled to the top, because the list ends at `maxOffset`.
-    const offsets = unread.map((index) => Math.min(HEAD_HEIGHT + index * ROW_HEIGHT, scroller.maxOffset));
-    scroller.scrollTo(offsets.find((offset) => offset > scroller.offset + 1) ?? 0);
+    const offsetOf = (row: number) => Math.min(HEAD_HEIGHT + row * ROW_HEIGHT, scroller.maxOffset);
+    const isBelow = (row: number) => offsetOf(row) > scroller.offset + OFFSET_TOLERANCE;
+    const nextRow = list.keys.findIndex((key, row) => isUnread(key) && isBelow(row));
+    scroller.scrollTo(nextRow === -1 ? 0 : offsetOf(nextRow));
   }
 
   private showCleanupToast(): void {

@@ -2,7 +2,7 @@ import type { RootTab } from '@/app/navigation/RootTab';
 import type { Services } from '@/app/services';
 
 const loadSparkles = async (services: Services) =>
-  (await import('./sparkle/SparkleCallers')).sparkleCallersOf(services).load();
+  (await import('./sparkle/RunningSparkles')).runningSparklesOf(services).load();
 
 export const messagesTab: RootTab = {
   label: 'messages',

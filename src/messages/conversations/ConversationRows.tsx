@@ -103,6 +103,8 @@ function closeGap(rows: HTMLElement, previousKeys: readonly string[], keys: read
   const gap = previousKeys.findIndex((key, index) => key !== keys[index]) * height;
   const from = { transform: `translateY(${height}px)` };
   for (const row of rows.querySelectorAll<HTMLElement>(':scope > li')) {
-    if (row.offsetTop >= gap - 1) row.animate([from, {}], { duration: 200, easing: 'ease' });
+    // `offsetTop` is rounded, so the first row below the gap may seem to be slightly above it.
+    const isBelowGap = row.offsetTop >= gap - 1;
+    if (isBelowGap) row.animate([from, {}], { duration: 200, easing: 'ease' });
   }
 }

@@ -9,6 +9,7 @@ import { type NoticeSwitch, noticeChannels } from '@/settings/switches/switches'
 import { type Page, PagedList, type PagedListOptions } from '@/ui_kit/lists/PagedList';
 import { isListVisible, subscribeToNotices } from './subscribeToNotices';
 
+/** Like `PagedListOptions`, but with a required key, by which the list remembers unread notices. */
 type Pages<Item> = Omit<PagedListOptions<Item, number>, 'key'> & {
   key: (item: Item) => string | number;
 };
@@ -52,6 +53,7 @@ export class NoticeList<Item extends { isUnread: boolean }> implements PageContr
     return this.unread.has(this.pages.key(item));
   }
 
+  /** Whether notifications of this kind are off. Undefined until the account's switches have been loaded. */
   get isMuted(): boolean | undefined {
     const isWanted = this.switches.isOn(this.notificationSwitch);
     return isWanted === undefined ? undefined : !isWanted;

@@ -13,15 +13,15 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 const MIN_RELOAD_INTERVAL_MS = 5000;
 
 /** The people at the top of the Messages tab, whose Sparkle (a paid promotion) is running. */
-export class SparkleCallers {
-  readonly callers: PagedList<CallingUserInfo>;
+export class RunningSparkles {
+  readonly list: PagedList<CallingUserInfo>;
   count = 0;
   private readonly countdown: CallCountdown;
   private requestedAt = Number.NEGATIVE_INFINITY;
   private loading = Promise.resolve();
 
   constructor(services: Services) {
-    this.callers = new PagedList(
+    this.list = new PagedList(
       peopleListOptions(peopleOf(services), Search.getCallingTop5, ({ list }) => ({ items: list })),
     );
     this.countdown = callCountdownOf(services);
@@ -30,7 +30,7 @@ export class SparkleCallers {
 
   load(): Promise<void> {
     const now = Date.now();
-    if (Math.abs(now - this.requestedAt) >= MIN_RELOAD_INTERVAL_MS || this.callers.failed) {
+    if (Math.abs(now - this.requestedAt) >= MIN_RELOAD_INTERVAL_MS || this.list.failed) {
       this.requestedAt = now;
       this.loading = this.reload();
     }
@@ -38,17 +38,13 @@ export class SparkleCallers {
   }
 
   private async reload(): Promise<void> {
-    const [total] = await Promise.all([
-      SnsCall.getCallCount(),
-      this.callers.refresh(),
-      this.countdown.load(),
-    ]);
+    const [total] = await Promise.all([SnsCall.getCallCount(), this.list.refresh(), this.countdown.load()]);
     runInAction(() => {
       if (total) this.count = total.count;
     });
   }
 }
 
-export const sparkleCallersOf = sessionScoped((services) => new SparkleCallers(services));
+export const runningSparklesOf = sessionScoped((services) => new RunningSparkles(services));
 
-export const useSparkleCallers = sessionHook(sparkleCallersOf);
+export const useRunningSparkles = sessionHook(runningSparklesOf);

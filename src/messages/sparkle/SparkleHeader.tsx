@@ -11,16 +11,16 @@ import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
-import { useSparkleCallers } from './SparkleCallers';
+import { useRunningSparkles } from './RunningSparkles';
 import styles from './SparkleHeader.module.css';
 
 /** The people with a running Sparkle (a paid promotion), and a button to start one. */
 export const SparkleHeader = observer(function SparkleHeader() {
-  const { callers, count, load } = useSparkleCallers();
-  useAutoRetry(callers.failed, load);
-  const { items } = callers;
-  const { callInfo: callStatus } = useCallCountdown();
-  const openAll = () => openNamedRoute('/convo_calling', { calledList: [...items], callStatus });
+  const { list, count, load } = useRunningSparkles();
+  useAutoRetry(list.failed, load);
+  const { callInfo } = useCallCountdown();
+  const openAll = () =>
+    openNamedRoute('/convo_calling', { calledList: [...list.items], callStatus: callInfo });
   return (
     <section className={styles.header} data-testid="call">
       <div className={styles.top}>
@@ -33,7 +33,7 @@ export const SparkleHeader = observer(function SparkleHeader() {
         >
           {count > 0 && (
             <span>
-              <em className={styles.count}>{count}</em> {t('peopleToChatWith').trim()}
+              <em className={styles.count}>{count}</em> {t('peopleToChatWith')}
             </span>
           )}
           <Icon name="assets/images/button_right_9.svg" width={9} />
@@ -41,9 +41,9 @@ export const SparkleHeader = observer(function SparkleHeader() {
       </div>
       <div className={styles.strip}>
         <OwnSparkle />
-        <div className={styles.callers}>
-          {items.map(({ userId, isHighlighted }) => (
-            <Caller key={userId} userId={userId} isHighlighted={isHighlighted} />
+        <div className={styles.others}>
+          {list.items.map(({ userId, isHighlighted }) => (
+            <OtherSparkle key={userId} userId={userId} isHighlighted={isHighlighted} />
           ))}
         </div>
       </div>
@@ -51,7 +51,7 @@ export const SparkleHeader = observer(function SparkleHeader() {
   );
 });
 
-/** Starts a Sparkle (a paid promotion), or shows the remaining time of the running one. */
+/** Starts a Sparkle, or shows the remaining time of the running one. */
 const OwnSparkle = observer(function OwnSparkle() {
   const services = useServices();
   const { isRunning } = useCallCountdown();
@@ -78,15 +78,16 @@ const StartPill = observer(function StartPill() {
   return <span className={styles.pill}>{useCallCountdown().countdownText || t('start')}</span>;
 });
 
-interface CallerProps {
+interface OtherSparkleProps {
   userId: number;
   isHighlighted: boolean;
 }
 
-const Caller = observer(function Caller({ userId, isHighlighted }: CallerProps) {
+/** Another user whose Sparkle is running. */
+const OtherSparkle = observer(function OtherSparkle({ userId, isHighlighted }: OtherSparkleProps) {
   const { avatar, alias, nickname, isVerified } = usePeople().get(userId);
   return (
-    <Pressable className={styles.caller} onClick={() => void openUserPage({ userId })}>
+    <Pressable className={styles.other} onClick={() => void openUserPage({ userId })}>
       <Ring isHighlighted={isHighlighted}>
         <UserAvatar
           avatar={avatar}
