@@ -6,6 +6,7 @@ interface Field<Value> {
   isSearchable?: boolean;
   /** The field's key in payloads from old clients, which contain all fields at the top level. */
   flatKey: string;
+  /** The field's value in content that `create` makes, unless another value is given. */
   initial: Value;
   read(json: JsonMap, key: string): Value;
 }
@@ -21,7 +22,14 @@ export function searchableText(key: string): Field<string> {
   return { ...text(key), isSearchable: true };
 }
 
-export function int(key: string, options: { flatKey?: string; initial?: number; missing?: number } = {}) {
+interface IntOptions {
+  flatKey?: string;
+  initial?: number;
+  /** The field's value if a received payload doesn't contain the field. */
+  missing?: number;
+}
+
+export function int(key: string, options: IntOptions = {}) {
   const { flatKey = key, initial = 0, missing = 0 } = options;
   const read = (json: JsonMap, at: string) =>
     (json[at] ?? null) === null ? missing : readIntFromJson(json, at);
@@ -40,6 +48,9 @@ export function jsonMap(key: string): Field<JsonMap> {
 /**
  * Defines a kind of message content. `type` is the kind's number in the protocol. `key` is the key of the
  * JSON object that contains the fields. If `key` is empty, the fields are at the top level of the payload.
+ *
+ * For example, `contentKind(14, 'voice', { url: text('url') })` defines the content `{ type: 14, url }` with
+ * the payload `{ "type": 14, "voice": { "url": … } }`.
  */
 export function contentKind<const Type extends number, F extends Fields>(type: Type, key: string, fields: F) {
   type Content = { type: Type } & ValuesOf<F>;

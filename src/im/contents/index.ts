@@ -1,9 +1,4 @@
 export * from './kinds';
 export * from './MessageContent';
-export {
-  decodeContent,
-  encodeMessagePayload,
-  pickSearchResultText,
-  searchText,
-  withoutMarkup,
-} from './payload';
+export { decodeContent, encodeMessagePayload } from './payload';
+export { pickSearchResultText, searchText, withoutMarkup } from './searchText';
