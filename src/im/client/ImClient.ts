@@ -11,7 +11,10 @@ import { ImDatabase } from './store/ImDatabase';
 import type { UnsentChats } from './store/records';
 import type { OpenStore } from './store/StorePort';
 
-/** Instant messaging for one account at a time. */
+/**
+ * The client for the chat server: sends and receives the messages of the signed-in account, and stores them on
+ * the phone. `ImController` starts it and passes its events to the app.
+ */
 export class ImClient {
   options = new ImOptions();
   readonly events: ImEvents;

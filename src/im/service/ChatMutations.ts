@@ -44,7 +44,8 @@ export class ChatMutations {
 
   /** Marks the chat as read up to a message. Sends no request if the user has already read that message. */
   async markRead({ channelId, channelType }: ChannelKey, newestSeq: number, reader: string): Promise<void> {
-    if (newestSeq > this.seqReadSince(FROM_CACHE, channelId))
+    const readSeq = this.seqReadSince(FROM_CACHE, channelId);
+    if (newestSeq > readSeq)
       await this.mutationQueue.mutate('read', channelId, { to: { channelType, newestSeq, reader } });
   }
 
@@ -106,7 +107,7 @@ export class ChatMutations {
 
   /**
    * Returns the sequence number of the newest message that the user has read on this device since
-   * `timestamp`, or 0.
+   * `timestamp`, or 0. `FROM_CACHE` is lower than all timestamps.
    */
   private seqReadSince(timestamp: number, channelId: string): number {
     return this.mutationQueue.reconcile('read', channelId, undefined, timestamp)?.newestSeq ?? 0;

@@ -14,6 +14,8 @@ import type { Uploads } from './Uploads';
 import { uploadAttachment } from './uploadAttachment';
 
 const MAX_MESSAGES_PER_CHAT = 200;
+/** After a timeout, the next sync requests fewer messages per chat: their number is divided by this. */
+const REDUCTION_AFTER_TIMEOUT = 10;
 
 /** The IM client's API calls. Changes that the user has made since a request override the reply. */
 export class GatewayApi implements ImApi {
@@ -50,14 +52,14 @@ export class GatewayApi implements ImApi {
 
   async syncChannelMessages({ channelId, start, end, limit, direction }: MessageRange) {
     const mutationQueue = mutationQueueOf(this.services);
-    const isCleared = () =>
+    const isClearing = () =>
       (['clearing', 'deletion'] as const).some(
         (name) => mutationQueue.pendingValue(name, channelId) !== undefined,
       );
     // Until the server knows that the user has cleared the chat, its reply would contain the cleared
     // messages.
-    if (isCleared()) await mutationQueue.flush('clearing', 'deletion');
-    if (isCleared()) return undefined;
+    if (isClearing()) await mutationQueue.flush('clearing', 'deletion');
+    if (isClearing()) return undefined;
     const pullMode = direction === 'older' ? PullMode.PullModeDown : PullMode.PullModeUp;
     const range = { channelId, startMessageSeq: start, endMessageSeq: end, limit, pullMode };
     return (await ImChannel.syncMsg(range))?.messages;
@@ -75,12 +77,13 @@ export class GatewayApi implements ImApi {
 
   private async fetchConversations(syncKey: string): Promise<ConversationInfo[] | undefined> {
     try {
-      const reply = await ImConversation.sync(syncKey, this.messagesPerChat, syncKey !== '');
+      const isFirstSync = syncKey === '';
+      const reply = await ImConversation.sync(syncKey, this.messagesPerChat, !isFirstSync);
       this.messagesPerChat = MAX_MESSAGES_PER_CHAT;
       return reply?.list;
     } catch (error) {
       if (!(error instanceof ConnectError)) throw error;
-      if (isTimeout(error)) this.messagesPerChat = Math.ceil(this.messagesPerChat / 10);
+      if (isTimeout(error)) this.messagesPerChat = Math.ceil(this.messagesPerChat / REDUCTION_AFTER_TIMEOUT);
       return undefined;
     }
   }

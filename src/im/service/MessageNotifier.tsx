@@ -200,7 +200,10 @@ export class MessageNotifier {
 const linkTo = ({ channelId, channelType }: ChannelKey) =>
   `${CHAT_LINK}imid=${channelId}&type=${channelType}`;
 
-/** Notification ids have at most 31 bits. */
+/**
+ * Returns the same id for a message and its recall, so that the recall replaces the message's notification. Ids
+ * have at most 31 bits.
+ */
 function notificationId(messageId: string): number {
   if (/^\d+$/.test(messageId)) return Number(BigInt.asUintN(31, BigInt(messageId)));
   return Math.floor(Math.random() * 100_000);

@@ -117,18 +117,6 @@ export class AppWorld {
     });
     phoneStorage.tables = app.tables;
     const { services } = app;
-    const notifications: LocalNotification[] = [];
-    const shown = { badge: 0 };
-    Object.assign(services.notifications, {
-      show: async (notification: LocalNotification) => notifications.push(notification) > 0,
-      clear: async (about = '') => {
-        const remaining = notifications.filter(({ payload }) => !payload.includes(about));
-        notifications.splice(0, notifications.length, ...remaining);
-      },
-      setBadge: async (count: number) => {
-        shown.badge = count;
-      },
-    });
     services.root = { showsSplashAd: false } as RootScreen;
     const phone = new TestPhone();
     if (offline) phone.network = ['none'];
@@ -140,8 +128,25 @@ export class AppWorld {
       await services.currentUser.setToken(this.backend.sessions.start(next.id));
       await services.currentUser.refreshCurrentUserIfSet();
     };
-    return { ...app, im, network, phone, notifications, shown, logIn };
+    return { ...app, im, network, phone, ...recordNotifications(services), logIn };
   }
+}
+
+/** Replaces the phone's notifications. Returns those that the user can see, and the number on the app's icon. */
+function recordNotifications(services: Services) {
+  const notifications: LocalNotification[] = [];
+  const shown = { badge: 0 };
+  Object.assign(services.notifications, {
+    show: async (notification: LocalNotification) => notifications.push(notification) > 0,
+    clear: async (about = '') => {
+      const remaining = notifications.filter(({ payload }) => !payload.includes(about));
+      notifications.splice(0, notifications.length, ...remaining);
+    },
+    setBadge: async (count: number) => {
+      shown.badge = count;
+    },
+  });
+  return { notifications, shown };
 }
 
 /** Closes the layers of earlier tests, and registers the login page, which opens when the user logs out. */

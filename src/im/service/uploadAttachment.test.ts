@@ -1,5 +1,6 @@
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ImriskText } from '@/api/client/imrisk';
 import { Channel } from '@/api/schema/gen/im/v1/im_pb';
 import { ImageCheckResult, Text } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
 import { Sts } from '@/api/schema/gen/third/v1/third_pb';
@@ -181,9 +182,10 @@ describe('uploadAttachment', () => {
   it('shows no error if the server can’t run the moderation check of a photo', async () => {
     const { path: localPath, send, checkRequests, setCheckResult } = await startChat();
     setCheckResult(undefined);
+    const check = vi.spyOn(ImriskText, 'checkChatImage');
     await send(ImageContent.create({ localPath }));
-    await vi.waitFor(() => expect(checkRequests).toHaveLength(1));
-    await new Promise((resolve) => setTimeout(resolve, 20));
+    await Promise.allSettled(check.mock.results.map(({ value }) => value));
+    expect(checkRequests).toHaveLength(1);
     expect(overlay.toast).toBeUndefined();
   });
 });

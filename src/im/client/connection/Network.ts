@@ -23,7 +23,9 @@ export class Network {
    * first check.
    */
   kinds = '';
+  /** The number of consecutive checks without a network. */
   private offlineChecks = 0;
+  /** When the phone switched to its current network, if the connection still uses the previous one. */
   private changedAt?: number;
   private checkTimer?: Timer;
   private isChecking = false;
@@ -35,8 +37,11 @@ export class Network {
     this.checkTimer ??= this.ports.clock.setInterval(async () => {
       if (this.isChecking) return;
       this.isChecking = true;
-      await check();
-      this.isChecking = false;
+      try {
+        await check();
+      } finally {
+        this.isChecking = false;
+      }
     }, CHECK_INTERVAL_MS);
   }
 
@@ -49,6 +54,7 @@ export class Network {
     return this.checkTimer !== undefined;
   }
 
+  /** Asks the phone for its current networks. Pass the result to `apply`, unless it is outdated by then. */
   query(): Promise<readonly NetworkKind[]> {
     return withTimeout(this.ports.clock, QUERY_TIMEOUT_MS, this.ports.networkKinds());
   }
@@ -80,6 +86,7 @@ export class Network {
     return this.changedAt !== undefined;
   }
 
+  /** Whether the network has changed and then stayed the same for `SETTLE_MS`. */
   get hasSettled(): boolean {
     if (this.changedAt === undefined) return false;
     // Phones often adjust their clock when they join a network, so the difference can be negative. Use its
@@ -87,6 +94,7 @@ export class Network {
     return Math.abs(this.ports.clock.now() - this.changedAt) >= SETTLE_MS;
   }
 
+  /** Call this when the connection is replaced by one on the new network. */
   clearChange(): void {
     this.changedAt = undefined;
   }

@@ -1,10 +1,12 @@
 import { ConnectionStatus } from '../connection/ConnectionStatus';
 import { withTimeout } from '../connection/withTimeout';
+import type { Arrivals } from '../store/Inbox';
 import type { ChannelKey, ConversationItem } from '../store/records';
+import type { ArrivalKind } from './ImEvents';
 import type { ManagerContext } from './ManagerContext';
 
 const SYNC_TIMEOUT_MS = 15_000;
-/** If a sync contains at least this many new messages, the app shows no banner for them. */
+/** If a sync contains at least this many new messages, they are announced as `catchUp` instead of `live`. */
 const MIN_CATCH_UP = 20;
 
 /** The conversation list of the signed-in account. */
@@ -49,8 +51,10 @@ export class ConversationManager {
 
   /**
    * Fetches and stores what has changed while the phone was offline. Ignores the reply if the account or the
-   * connection has changed in the meantime, because each connection starts its own sync. Rejects if the sync
-   * must be repeated.
+   * connection has changed in the meantime, because each connection starts its own sync.
+   *
+   * If the gateway doesn't answer, calls `done` as well, so that the app can show the failure, and then rejects,
+   * so that the sync is repeated.
    */
   async syncConversations(done: () => void): Promise<void> {
     const { database, events, api, ports, connection } = this.context;
@@ -66,10 +70,14 @@ export class ConversationManager {
     if (infos) {
       const arrivals = await store.call('saveConversationSync', infos);
       if (database.currentDb !== store) return;
-      const news = arrivals.messages.length < MIN_CATCH_UP ? 'live' : 'catchUp';
-      events.announce(arrivals, arrivals.isBeforeSync ? 'history' : news);
+      events.announce(arrivals, kindOf(arrivals));
     }
     if (isCurrent()) done();
     if (!infos) throw new Error('No answer');
   }
+}
+
+function kindOf({ isBeforeSync, messages }: Arrivals): ArrivalKind {
+  if (isBeforeSync) return 'history';
+  return messages.length < MIN_CATCH_UP ? 'live' : 'catchUp';
 }

@@ -4,7 +4,7 @@ import type { ChannelKey, ChannelRecord, ConversationItem, MessageRecord } from 
 import { Listeners } from './Listeners';
 import { type CmdRecord, readCommand } from './readCommand';
 
-type ArrivalKind =
+export type ArrivalKind =
   /** New messages that the user should be notified about. */
   | 'live'
   /**
@@ -52,6 +52,7 @@ export class ImEvents {
     this.command = new Listeners(log);
   }
 
+  /** Notifies the listeners of everything that a batch from the server has changed. */
   announce(arrivals: Arrivals, kind: ArrivalKind): void {
     for (const channel of arrivals.channels) this.channelRefreshed.notify(channel);
     for (const channel of arrivals.cleared) this.channelCleared.notify(channel);

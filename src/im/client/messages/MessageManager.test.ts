@@ -115,6 +115,30 @@ describe('syncChannelMessages', () => {
     expect(page.hasMore).toBe(true);
   });
 
+  /** Receives about half of the messages, in blocks of ten, and sends some messages in between. */
+  async function receiveWithGaps(seqs: readonly number[], random: Random): Promise<void> {
+    for (let first = 1; first <= 100; first += 10) {
+      const isNewestBlock = first === 91;
+      if (isNewestBlock || random.below(2) === 0) {
+        const block = seqs.filter((seq) => seq >= first && seq < first + 10);
+        await im.messages.onRecv(block.map((seq) => packet(seq)));
+      }
+      if (random.below(3) === 0) await im.messages.sendMessage(TextContent.create({ text: 'hello' }), chat);
+    }
+  }
+
+  /** Loads the whole chat page by page, from the newest to the oldest message. */
+  async function readAllPages(): Promise<number[]> {
+    const seqs: number[] = [];
+    let orderSeq = 0;
+    for (;;) {
+      const page = await im.messages.syncChannelMessages(chat, { orderSeq });
+      seqs.unshift(...numbers(page));
+      if (!page.hasMore) return seqs;
+      orderSeq = page.messages[0]!.orderSeq;
+    }
+  }
+
   it('returns each message exactly once, whichever messages are already stored', async () => {
     for (let seed = 1; seed <= 40; seed++) {
       const random = new Random(seed);
@@ -122,22 +146,9 @@ describe('syncChannelMessages', () => {
       const visible = range(1, 100).filter((seq) => !deleted.includes(seq));
       im = await startManagers();
       serve(100, deleted);
-      for (let first = 1; first <= 100; first += 10) {
-        const isStored = first === 91 || random.below(2) === 0;
-        const part = visible.filter((seq) => isStored && seq >= first && seq < first + 10);
-        await im.messages.onRecv(part.map((seq) => packet(seq)));
-        if (random.below(3) === 0) await im.messages.sendMessage(TextContent.create({ text: 'hello' }), chat);
-      }
-      const seen: number[] = [];
-      let hasMore = true;
-      let orderSeq = 0;
-      while (hasMore) {
-        const page = await im.messages.syncChannelMessages(chat, { orderSeq });
-        seen.unshift(...numbers(page));
-        hasMore = page.hasMore;
-        orderSeq = page.messages[0]?.orderSeq ?? 1;
-      }
-      expect(seen.filter(Boolean), `seed ${seed}`).toEqual(visible);
+      await receiveWithGaps(visible, random);
+      const received = (await readAllPages()).filter((seq) => seq > 0);
+      expect(received, `seed ${seed}`).toEqual(visible);
     }
   });
 

@@ -11,7 +11,7 @@ interface Column<Row> {
 /**
  * Converts records to table rows and back. The columns are derived from an empty record: `lastMsgSeq: 0`
  * stands for the integer column `last_msg_seq`. Booleans are stored as 0 or 1. Fields that are null in the
- * empty record are stored as JSON.
+ * empty record are stored as JSON, or as an empty string if they are null.
  */
 export class Columns<Row extends object> {
   private readonly columns: readonly Column<Row>[];
@@ -49,13 +49,13 @@ export class Columns<Row extends object> {
   }
 
   values(record: Row): SqlValue[] {
-    return this.columns.map(({ field }) => {
-      const value = record[field];
-      return isJsonMap(value) ? JSON.stringify(value) : ((value ?? '') as SqlValue);
-    });
+    return this.columns.map(({ field }) => toSqlValue(record[field]));
   }
 
-  /** Like `insert` and `values`, but leaves out fields that have the table's default values. */
+  /**
+   * Like `insert` and `values`, but leaves out fields that are empty. The table's default values must be the
+   * same as in the empty record.
+   */
   insertFilled(record: Row): { sql: string; args: SqlValue[] } {
     const filled = this.columns.filter(({ field, empty }) => record[field] !== empty);
     return {
@@ -63,7 +63,7 @@ export class Columns<Row extends object> {
         this.table,
         filled.map(({ name }) => name),
       ),
-      args: filled.map(({ field }) => record[field] as SqlValue),
+      args: filled.map(({ field }) => toSqlValue(record[field])),
     };
   }
 }
@@ -72,6 +72,9 @@ const columnName = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${le
 
 const insertInto = (table: string, names: readonly string[]) =>
   `INTO ${table} (${names.join()}) VALUES (${names.map(() => '?').join()})`;
+
+const toSqlValue = (value: unknown): SqlValue =>
+  isJsonMap(value) ? JSON.stringify(value) : ((value ?? '') as SqlValue);
 
 function readValue(value: SqlValue, empty: unknown): unknown {
   switch (typeof empty) {

@@ -12,6 +12,12 @@ import { channelColumns, conversationColumns, IN_LIST } from './tables';
 import { subtractRecalled } from './unreadCount';
 
 /**
+ * Sets a conversation's `extra` to null. It contains the messages that the server no longer counts as unread,
+ * which don't matter once the user has read the conversation.
+ */
+const CLEAR_EXTRA = `extra = ''`;
+
+/**
  * Stores the conversations: one for each chat in the chat list. A `ConversationRecord` is the stored row, and
  * a `ConversationItem` also contains the channel and the last message.
  */
@@ -24,11 +30,11 @@ export class ConversationDao {
   ) {}
 
   /** Returns all conversations that aren't deleted, newest first. */
-  all(): ConversationItem[] {
+  getItems(): ConversationItem[] {
     return this.selectItems('conversation.is_deleted = 0');
   }
 
-  item({ channelId, channelType }: ChannelKey): ConversationItem | undefined {
+  getItem({ channelId, channelType }: ChannelKey): ConversationItem | undefined {
     const inChannel = 'conversation.channel_id = ? AND conversation.channel_type = ?';
     return this.selectItems(inChannel, [channelId, channelType])[0];
   }
@@ -57,7 +63,7 @@ export class ConversationDao {
    */
   updateLastMessage(channel: ChannelKey, newUnread = 0): ConversationItem | undefined {
     const message = this.messages.newest(channel);
-    if (!message) return this.item(channel);
+    if (!message) return this.getItem(channel);
     // A message that is being sent has no sequence number yet, so use the newest message that has one.
     const numbered = message.messageSeq > 0 ? message : this.messages.newestNumbered(channel);
     const conversation: ConversationRecord = {
@@ -80,13 +86,13 @@ export class ConversationDao {
           is_deleted = 0`,
       conversationColumns.values(conversation),
     );
-    return this.item(channel);
+    return this.getItem(channel);
   }
 
   /** Deletes a conversation. Also marks its messages as read, because the user can no longer open it. */
   delete({ channelId, channelType }: ChannelKey): boolean {
     const changedRows = this.db.run(
-      `UPDATE conversation SET is_deleted = 1, unread_count = 0, extra = ''
+      `UPDATE conversation SET is_deleted = 1, unread_count = 0, ${CLEAR_EXTRA}
         WHERE is_deleted = 0 AND channel_id = ? AND channel_type = ?`,
       [channelId, channelType],
     );
@@ -97,7 +103,7 @@ export class ConversationDao {
 
   /**
    * Counts the unread messages of all conversations, except muted, hidden and deleted ones, and those in
-   * `except`.
+   * `except`. A conversation is hidden as long as its last message is the one in the channel's `extra.hide`.
    */
   totalUnread(except: readonly ChannelKey[]): number {
     return this.db.queryNumber(
@@ -121,15 +127,15 @@ export class ConversationDao {
       [channelId, channelType, this.uid, newestRow],
     );
     const changedRows = this.db.run(
-      `UPDATE conversation SET unread_count = ?3, extra = ''
+      `UPDATE conversation SET unread_count = ?3, ${CLEAR_EXTRA}
         WHERE channel_id = ?1 AND channel_type = ?2 AND unread_count > ?3`,
       [channelId, channelType, newerCount],
     );
-    return changedRows > 0 ? this.item(channel) : undefined;
+    return changedRows > 0 ? this.getItem(channel) : undefined;
   }
 
   clearAllUnread(): boolean {
-    return this.db.run(`UPDATE conversation SET unread_count = 0, extra = '' WHERE unread_count > 0`) > 0;
+    return this.db.run(`UPDATE conversation SET unread_count = 0, ${CLEAR_EXTRA} WHERE unread_count > 0`) > 0;
   }
 
   /**
@@ -142,7 +148,7 @@ export class ConversationDao {
     const newerCount = this.countFromOthers(message, 'order_seq', message.orderSeq);
     const changed = subtractRecalled(conversation, message.messageSeq, newerCount);
     this.save(changed);
-    return changed.unreadCount < conversation.unreadCount ? this.item(message) : undefined;
+    return changed.unreadCount < conversation.unreadCount ? this.getItem(message) : undefined;
   }
 
   /** Counts the unread messages that are newer than the server's reply to a sync. */

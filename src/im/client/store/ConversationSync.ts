@@ -36,7 +36,7 @@ export class ConversationSync {
       this.progress.save(info);
     }
     this.progress.markFirstSyncDone();
-    arrivals.conversations = infos.flatMap((info) => this.conversations.item(info) ?? []);
+    arrivals.conversations = infos.flatMap((info) => this.conversations.getItem(info) ?? []);
     return arrivals;
   }
 

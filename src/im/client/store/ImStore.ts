@@ -224,7 +224,7 @@ export class ImStore {
   ): { isCleared: boolean; conversation?: ConversationItem } {
     this.inbox.unpackHistory(channel);
     const isCleared = this.messages.clear(channel, newestSeq);
-    return { isCleared, conversation: this.conversations.item(channel) };
+    return { isCleared, conversation: this.conversations.getItem(channel) };
   }
 
   search(keyword: string): MessageSearchHit[] {
@@ -234,11 +234,11 @@ export class ImStore {
   // Conversations
 
   getConversations(): ConversationItem[] {
-    return this.conversations.all();
+    return this.conversations.getItems();
   }
 
   getConversation(channel: ChannelKey): ConversationItem | undefined {
-    return this.conversations.item(channel);
+    return this.conversations.getItem(channel);
   }
 
   getUnreadCount(except: readonly ChannelKey[] = []): number {

@@ -41,11 +41,13 @@ export class OutgoingMessages {
 
   /**
    * Stores whether a message was sent or has failed. Returns undefined if the result is a failure, but the
-   * message is already marked as sent.
+   * message is already marked as sent. The returned change contains the conversation only if the chat list
+   * shows this message, or has shown it until now.
    */
   saveResult(result: SendResult & ChannelKey): MessageChange | undefined {
-    const needsNewPosition = result.orderSeq > MIN_SENDING_ORDER_SEQ;
-    const orderSeq = needsNewPosition ? this.messages.nextOrderSeq(result) : result.orderSeq;
+    // A message that has just failed moves up, so that it comes before the messages that are still being sent.
+    const hasSendingPosition = result.orderSeq > MIN_SENDING_ORDER_SEQ;
+    const orderSeq = hasSendingPosition ? this.messages.nextOrderSeq(result) : result.orderSeq;
     if (!this.messages.saveResult({ ...result, orderSeq })) return undefined;
     const message = this.messages.byClientMsgNo(result.clientMsgNo)!;
     const before = this.conversations.get(result);

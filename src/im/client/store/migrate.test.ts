@@ -70,6 +70,11 @@ describe('migrate', () => {
     expect(db.all('SELECT * FROM a')).toEqual([]);
   });
 
+  it('ignores comments, even if they contain a semicolon', () => {
+    migrate(db, scripts('-- the first table; the second one follows\nCREATE TABLE a (x)'), 0);
+    expect(columns('a')).toEqual(['x']);
+  });
+
   it('ignores the difference between upper and lower case in table names', () => {
     db.exec('CREATE TABLE a (x)');
     migrate(db, scripts('CREATE TABLE A (x); CREATE TABLE b (x)'), 0);

@@ -1,8 +1,9 @@
 /** Workarounds for the browser's origin private file system (OPFS), in which SQLite stores the database. */
 import { writeWithEviction } from '@/device/storage/writeWithEviction';
 
-const RETRY_DELAY_MS = 50;
+/** The attempts to open a locked file. Together, they take at least 10 s. */
 const MAX_ATTEMPTS = 200;
+const RETRY_DELAY_MS = 50;
 
 interface FileHandle extends FileSystemFileHandle {
   createSyncAccessHandle(): Promise<unknown>;

@@ -8,6 +8,7 @@ import type { RecvPacket, SendPacket } from './packets';
 import { PacketType } from './packets';
 
 const KEY_LENGTH = 32;
+/** The AES key and the IV are strings of 16 ASCII characters, which are used as bytes. */
 const ASCII_16 = /^[\0-\x7f]{16}$/;
 
 const utf8 = new TextEncoder();
@@ -30,9 +31,12 @@ export function makeKeyPair(randomBytes: (length: number) => Uint8Array): KeyPai
 export function deriveSessionCipher(privateKey: Uint8Array, peerKey: string, salt: string): SessionCipher {
   if (privateKey.length !== KEY_LENGTH) throw new FormatError('Invalid SVProto handshake private key');
   const shared = sharedSecret(privateKey, readPeerKey(peerKey, salt));
-  return new SessionCipher(bytesToHex(md5(toBase64Bytes(shared))).slice(0, 16), salt);
+  // The protocol defines the AES key as the first half of this hash in hexadecimal digits, and the salt as IV.
+  const aesKey = bytesToHex(md5(toBase64Bytes(shared))).slice(0, 16);
+  return new SessionCipher(aesKey, salt);
 }
 
+/** Decodes the other side's public key. Also checks the salt, which the server sends together with the key. */
 function readPeerKey(text: string, salt: string): Uint8Array {
   let key: Uint8Array | undefined;
   try {

@@ -1,10 +1,15 @@
 import { FormatError } from './FormatError';
 
 const MAX_STRING_BYTES = 0xffff;
-/** The type byte and up to four bytes for the length of the body. */
-const MAX_HEADER_BYTES = 5;
+
 /** The upper 32 bits of `Number.MAX_SAFE_INTEGER`. */
 const MAX_SAFE_HIGH_WORD = 0x1fffff;
+
+/** This bit is set in all bytes of a varint except the last one. */
+const HAS_NEXT_BYTE = 0x80;
+const MAX_VARINT_BYTES = 4;
+/** The type byte and the length of the body. */
+const MAX_HEADER_BYTES = 1 + MAX_VARINT_BYTES;
 
 const utf8 = new TextEncoder();
 const strictUtf8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true });
@@ -71,9 +76,14 @@ export class PacketWriter {
 
 /** Encodes seven bits per byte, lowest bits first. The value 0 is encoded as no bytes at all. */
 function encodeVarint(value: number): number[] {
-  const groups: number[] = [];
-  for (let rest = value; rest > 0; rest >>= 7) groups.push((rest & 0x7f) | (rest >> 7 > 0 ? 0x80 : 0));
-  return groups;
+  const bytes: number[] = [];
+  let rest = value;
+  while (rest > 0) {
+    const lowBits = rest & 0x7f;
+    rest >>= 7;
+    bytes.push(rest > 0 ? lowBits | HAS_NEXT_BYTE : lowBits);
+  }
+  return bytes;
 }
 
 function decode(bytes: Uint8Array): string {
@@ -120,7 +130,10 @@ export class PacketReader {
   }
 
   skipVarint(): void {
-    for (let groups = 1; this.uint8() >= 0x80 && groups < 4; groups++);
+    for (let count = 1; count <= MAX_VARINT_BYTES; count++) {
+      const isLast = (this.uint8() & HAS_NEXT_BYTE) === 0;
+      if (isLast) return;
+    }
   }
 
   private advance(count: number): number {

@@ -12,6 +12,7 @@ import {
   type SendPacket,
 } from './packets';
 
+/** The bits of the setting byte that the app uses or stores. It ignores all others, and writes them as 0. */
 const SETTING_BITS = MessageSetting.reserved | MessageSetting.topic | MessageSetting.stream;
 const MIN_VERSION_WITH_EXPIRE = 3;
 const MIN_VERSION_WITH_NODE_ID = 4;
@@ -124,6 +125,19 @@ const sendack: Codec<SendackPacket> = {
   }),
 };
 
+/** The app doesn't use the additional fields of streamed messages. */
+function skipStreamFields(reader: PacketReader): void {
+  reader.string();
+  reader.uint32();
+  reader.uint8();
+}
+
+function writeEmptyStreamFields(writer: PacketWriter): void {
+  writer.string('');
+  writer.uint32(0);
+  writer.uint8(0);
+}
+
 const recv: Codec<RecvPacket> = {
   encode(writer, packet, version) {
     writer.uint8(packet.setting & SETTING_BITS);
@@ -133,11 +147,7 @@ const recv: Codec<RecvPacket> = {
     writer.uint8(packet.channelType);
     if (version >= MIN_VERSION_WITH_EXPIRE) writer.uint32(packet.expire);
     writer.string(packet.clientMsgNo);
-    if (packet.setting & MessageSetting.stream) {
-      writer.string('');
-      writer.uint32(0);
-      writer.uint8(0);
-    }
+    if (packet.setting & MessageSetting.stream) writeEmptyStreamFields(writer);
     writer.uint64(packet.messageId);
     writer.uint32(packet.messageSeq);
     writer.uint32(packet.messageTime);
@@ -152,11 +162,7 @@ const recv: Codec<RecvPacket> = {
     const channelType = reader.uint8();
     const expire = version >= MIN_VERSION_WITH_EXPIRE ? reader.uint32() : 0;
     const clientMsgNo = reader.string();
-    if (setting & MessageSetting.stream) {
-      reader.string();
-      reader.uint32();
-      reader.uint8();
-    }
+    if (setting & MessageSetting.stream) skipStreamFields(reader);
     return {
       type: PacketType.recv,
       flags,

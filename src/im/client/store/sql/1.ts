@@ -1,4 +1,5 @@
 export default /* sql */ `
+-- The tables follow the IM protocol. The app doesn't use all of their columns: see tables.ts.
 CREATE TABLE message (
   client_seq INTEGER PRIMARY KEY,
   message_id TEXT NOT NULL DEFAULT '',
