@@ -63,8 +63,9 @@ export class VendorAccounts {
       showToast(t('cancelled'));
       return;
     }
+    if (code === WECHAT_ERROR_CODE) return;
     // WeChat can deliver a response twice, but the server accepts each code only once.
-    if (code === WECHAT_ERROR_CODE || code === this.lastWeChatCode) return;
+    if (code === this.lastWeChatCode) return;
     this.lastWeChatCode = code;
     void this.responseAction.run(() => this.handlers.onWeChatAuthorized(code));
   }

@@ -2,6 +2,7 @@ import type { ConnectRouter, ServiceImpl } from '@connectrpc/connect';
 import { Sms } from '@/api/schema/gen/third/v1/third_pb';
 import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
+import type { Device } from '@/device/device';
 import type { CarrierEvent } from '@/device/sdk/carrier';
 import { Emitter } from '@/device/sdk/Emitter';
 import type { QqLoginResponse } from '@/device/sdk/qq';
@@ -11,6 +12,18 @@ import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 
 export type LoginMethods = Partial<ServiceImpl<typeof Login>>;
+
+/** Tests use this to emit the responses of WeChat, QQ and the carrier. */
+class SdkResponses {
+  readonly weChat = new Emitter<WeChatAuthResponse>();
+  readonly qq = new Emitter<QqLoginResponse>();
+  readonly carrier = new Emitter<CarrierEvent>();
+}
+
+interface FakeLoginSdks extends Pick<Device, 'smsCodes' | 'smsMessages' | 'carrierLogin'> {
+  weChat: Partial<Device['weChat']>;
+  qq: Partial<Device['qq']>;
+}
 
 interface TestAccountOptions {
   /** Preferences that an earlier run of the app has stored, by key. */
@@ -51,22 +64,44 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
         .service(Sms, sms);
     },
   });
-  const logCall = (name: string) => async () => void app.calls.push(name);
-  const sdk = {
-    weChat: new Emitter<WeChatAuthResponse>(),
-    qq: new Emitter<QqLoginResponse>(),
-    carrier: new Emitter<CarrierEvent>(),
-  };
   const { device } = app.services;
   Object.assign(device.analytics, {
     event: async (name: string, { user_id }: Record<string, string>) => app.calls.push(`${name} ${user_id}`),
   });
-  Object.assign(device, {
+  const sdk = new SdkResponses();
+  Object.assign(device, createFakeLoginSdks(sdk, app.calls, smsSdk));
+  const view = () => null;
+  navigator.pages.register(routes.map(({ name }) => ({ name, load: async () => ({ default: view }) })));
+  await navigator.replaceAll('/login_login_main');
+  overlay.closeToast();
+  app.calls.length = 0;
+  return {
+    ...app,
+    sdk,
+    /** The name and the arguments of the top page. */
+    get page() {
+      const top = navigator.openLayers.findLast((layer) => layer.kind === 'page');
+      return [top?.name, top?.props];
+    },
+    get toast() {
+      return overlay.toast?.text;
+    },
+  };
+}
+
+/** Creates the SDKs that a login uses. They add the calls that the user would notice to `calls`. */
+function createFakeLoginSdks(
+  sdk: SdkResponses,
+  calls: string[],
+  smsResponse: { err?: { message: string } },
+): FakeLoginSdks {
+  const logCall = (name: string) => async () => void calls.push(name);
+  return {
     smsCodes: {
       uploadPrivacyStatus: async () => {},
       getTextCode: async () => {
-        app.calls.push('SMS SDK');
-        return smsSdk;
+        calls.push('SMS SDK');
+        return smsResponse;
       },
     },
     smsMessages: { expect: async () => {}, dismiss: () => {} },
@@ -94,23 +129,6 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
       finishLoginVC: logCall('carrier page closed'),
       hideLoading: async () => {},
       onEvent: sdk.carrier.listen.bind(sdk.carrier),
-    },
-  });
-  const view = () => null;
-  navigator.pages.register(routes.map(({ name }) => ({ name, load: async () => ({ default: view }) })));
-  await navigator.replaceAll('/login_login_main');
-  overlay.closeToast();
-  app.calls.length = 0;
-  return {
-    ...app,
-    sdk,
-    /** The name and the arguments of the top page. */
-    get page() {
-      const top = navigator.openLayers.findLast((layer) => layer.kind === 'page');
-      return [top?.name, top?.props];
-    },
-    get toast() {
-      return overlay.toast?.text;
     },
   };
 }

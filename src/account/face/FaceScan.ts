@@ -18,7 +18,12 @@ const OUTLIERS = 0.05;
  */
 const MIN_FRAMES = 6;
 
-/** Tracks the face in front of the camera and checks that the face nods, which a photo can't do. */
+/**
+ * Tracks the face in front of the camera and checks that the face nods, which a photo can't do.
+ *
+ * Start `track` early, because the first frames load the models. Call `startMeasuring` when the user should
+ * nod, and `end` afterwards. Read `hasNodded` when `track` has resolved.
+ */
 export class FaceScan {
   private frameCount = 0;
   private nosePositions: number[] = [];
@@ -64,6 +69,8 @@ export class FaceScan {
     if (this.nosePositions.length < this.frameCount / 2) return false;
     const positions = this.nosePositions.toSorted((a, b) => a - b);
     const outliers = Math.floor(positions.length * OUTLIERS);
-    return positions.at(-1 - outliers)! - positions[outliers]! > MIN_NOD;
+    const lowest = positions[outliers] ?? 0;
+    const highest = positions.at(-1 - outliers) ?? 0;
+    return highest - lowest > MIN_NOD;
   }
 }

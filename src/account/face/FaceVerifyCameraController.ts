@@ -15,9 +15,10 @@ import { findFace } from './findFace';
 /** In pixels. Enough to recognize a face, and few enough for phones to process the video live. */
 const VIDEO_HEIGHT = 720;
 const COUNTDOWN_SECONDS = 3;
+/** The recording takes three seconds. It is divided into ticks, at which the progress bar moves. */
 const TICK_MS = 100;
 const RECORDING_TICKS = 31;
-/** The ticks at which a photo is taken. The first photo with a complete face is submitted. */
+/** A photo is taken once per second, at these ticks. The first photo with a complete face is submitted. */
 const PHOTO_TICKS = [1, 11, 21];
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
@@ -66,18 +67,8 @@ export class FaceVerifyCameraController implements PageController {
     this.countdown = 0;
     this.progress = 0;
     this.photo = undefined;
-    const scan = new FaceScan();
     try {
-      const stream = await this.openCamera(signal);
-      const tracking = scan.track(stream);
-      // The `await tracking` below handles errors. Until then, this prevents them from being reported as
-      // unhandled.
-      tracking.catch(() => {});
-      await this.countDown(signal);
-      const photos = await this.record(stream, scan, signal);
-      scan.end();
-      await tracking;
-      const photo = scan.hasNodded ? await findCompleteFace(photos) : undefined;
+      const photo = await this.scanFace(signal);
       if (signal.aborted) return;
       await (photo ? this.offerToSubmit(photo) : this.offerToRetry());
     } catch (error) {
@@ -85,7 +76,25 @@ export class FaceVerifyCameraController implements PageController {
       this.services.reportError(error);
       // If the camera works, another attempt may succeed.
       if (this.stream) return this.offerToRetry();
-      showToast(t((error as DOMException).name === 'NotFoundError' ? 'cameraNotFound' : 'errorOccurred'));
+      const isCameraMissing = error instanceof Error && error.name === 'NotFoundError';
+      showToast(t(isCameraMissing ? 'cameraNotFound' : 'errorOccurred'));
+    }
+  }
+
+  /** Resolves to a photo of the user, or to undefined if the face didn't nod or was never complete. */
+  private async scanFace(signal: AbortSignal): Promise<Blob | undefined> {
+    const stream = await this.openCamera(signal);
+    const scan = new FaceScan();
+    const tracking = scan.track(stream);
+    // The `await tracking` below handles errors. Until then, this prevents them from being reported as
+    // unhandled.
+    tracking.catch(() => {});
+    try {
+      await this.countDown(signal);
+      const photos = await this.record(stream, scan, signal);
+      scan.end();
+      await tracking;
+      return scan.hasNodded ? await findCompleteFace(photos) : undefined;
     } finally {
       scan.end();
     }

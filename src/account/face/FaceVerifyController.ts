@@ -6,7 +6,7 @@ import type { PageController } from '@/app/navigation/Layer';
 import { openScreen } from '@/app/navigation/openScreen';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
-import { t } from '@/app/texts/texts';
+import { type TextKey, t } from '@/app/texts/texts';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission, requestPermission } from '@/ui_kit/permissions/ensurePermission';
@@ -69,26 +69,24 @@ export class FaceVerifyController implements PageController {
     return this.starting.run();
   }
 
-  /** Returns whether the verification can start. Shows the reason if it can't. */
+  /** Returns whether the verification can start. If it can't, the user has seen the reason. */
   private async checkRequirements(): Promise<boolean> {
     this.avatarShowsFace ||= await User.getIsFace();
     if (this.status === undefined) await this.loadStatus();
     const { status, avatarShowsFace } = this;
-    const refuse = (reason: string) => {
-      showToast(reason);
-      return false;
-    };
     // If a request has failed, the user has already seen an error.
     if (status === undefined || avatarShowsFace === undefined) return false;
     const isUnderReview = this.services.currentUser.profile.avatar.startsWith(mediaHosts.underReview);
-    if (isUnderReview) return refuse(t('avatarReviewTryLater'));
+    if (isUnderReview) return refuse('avatarReviewTryLater');
+    // Already verified or under review. The page shows this instead of the start button.
     if (status !== FaceAuthStatus_UnVerified && status !== FaceAuthStatus_Failed) return false;
-    if (!avatarShowsFace) return refuse(t('avatarFaceUnclear'));
+    if (!avatarShowsFace) return refuse('avatarFaceUnclear');
     // Users whose verification has failed have already agreed to the terms.
-    if (status === FaceAuthStatus_UnVerified && !this.consentGiven) return refuse(t('agreeToTermsFirst'));
+    if (status === FaceAuthStatus_UnVerified && !this.consentGiven) return refuse('agreeToTermsFirst');
     return true;
   }
 
+  /** The explanation also covers the video, but only the camera is needed, because no sound is recorded. */
   private async openVerifyCamera(): Promise<void> {
     if (!(await explainPermission(this.services, 'cameraVideo')))
       return showToast(t('enableCameraAndStorage'));
@@ -107,4 +105,9 @@ export class FaceVerifyController implements PageController {
       this.status = status;
     });
   }
+}
+
+function refuse(reason: TextKey): false {
+  showToast(t(reason));
+  return false;
 }

@@ -14,6 +14,10 @@ const files: Record<string, string> = import.meta.glob(
 );
 const urlsByFileName = new Map(Object.entries(files).map(([path, url]) => [fileNameOf(path), url]));
 const DOWNLOAD_TIMEOUT_MS = 30_000;
+/** A second face that is narrower than this share of the picture belongs to a person in the background. */
+const BACKGROUND_FACE_WIDTH = 0.25;
+/** Larger pictures are scaled down before the detection, so that their longer side has this many pixels. */
+const MAX_SIDE = 640;
 
 // The library requests its files by their original names, but the build renames them. This replacement of the
 // worker's `fetch` translates the names.
@@ -57,14 +61,9 @@ handleTasks(async (picture: ImageBitmap | VideoFrame): Promise<Face | undefined>
   const { face } = await human.detect(pixelsOf(picture));
   const [first, second] = face;
   if (!first) return undefined;
-  const isAlone = second === undefined || second.boxRaw[2] < BACKGROUND_FACE_WIDTH;
-  return describeFace(first, isAlone);
+  const [, , secondWidth = 0] = second?.boxRaw ?? [];
+  return describeFace(first, secondWidth < BACKGROUND_FACE_WIDTH);
 });
-
-/** A second face that is narrower than this share of the picture belongs to a person in the background. */
-const BACKGROUND_FACE_WIDTH = 0.25;
-/** Larger pictures are scaled down before the detection, so that their longer side has this many pixels. */
-const MAX_SIDE = 640;
 
 function pixelsOf(picture: ImageBitmap | VideoFrame): ImageData {
   const isVideoFrame = 'displayWidth' in picture;

@@ -12,7 +12,7 @@ import { VendorAccounts } from '../VendorAccounts';
 import { showLoginAgreementSheet } from './LoginAgreementSheet';
 import { OneTapLogin } from './OneTapLogin';
 
-/** Users must accept the terms each time they open the login page. */
+/** The first login page, with all ways to log in. Users must accept the terms each time they open it. */
 export class LoginMainController implements PageController {
   hasAgreed = false;
   readonly vendorAccounts: VendorAccounts;

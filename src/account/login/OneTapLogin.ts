@@ -51,11 +51,13 @@ export class OneTapLogin {
       void this.logIn(ret);
       return;
     }
-    const hasTappedOwnControl = customViewClick !== undefined && tag === OTHER_NUMBER_TAG;
-    if (hasTappedOwnControl) this.sdk.finishLoginVC({ flag: true });
-    const wantsOtherNumber = hasTappedOwnControl || ret?.includes('onOtherLogin');
+    // The SDK's page has its own control for another number, and one that the app has added. The SDK doesn't
+    // close the page after a tap on the added control.
+    const hasTappedAddedControl = customViewClick !== undefined && tag === OTHER_NUMBER_TAG;
+    if (hasTappedAddedControl) this.sdk.finishLoginVC({ flag: true });
+    const hasTappedSdkControl = ret?.includes('onOtherLogin') ?? false;
     const hasFailed = ret === undefined && err !== undefined;
-    if (wantsOtherNumber || hasFailed) openNamedRoute('/login_login_mobile');
+    if (hasTappedAddedControl || hasTappedSdkControl || hasFailed) openNamedRoute('/login_login_mobile');
   }
 
   private async logIn({ token, opToken, operator }: CarrierProof): Promise<void> {

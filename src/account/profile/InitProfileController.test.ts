@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { InitReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
@@ -19,7 +19,8 @@ vi.mock('@/media/avatar', () => ({
 async function openFirstProfile() {
   const initProfile = vi.fn(() => create(InitReplySchema, { status: UserStatus.NormalUser }));
   const app = await startTestAccount({
-    preferences: { token: 'token-1', user_status: UserStatus.UnsetRequiredProfile },
+    // Use a new session each time, because some API calls are throttled per session.
+    preferences: { token: crypto.randomUUID(), user_status: UserStatus.UnsetRequiredProfile },
     user: { initProfile, initComplete: () => ({ ok: true }) },
   });
   return { app, initProfile, profile: new InitProfileController(app.services) };
@@ -43,29 +44,46 @@ it('a new user has to confirm the picked birthday', async () => {
   expect(profile.submitEnabled).toBe(true);
 });
 
-it('a new user can retry a failed avatar upload or continue without an avatar', async () => {
-  const { app, profile, initProfile } = await openFirstProfile();
-  profile.setNickname('小满');
-  profile.pickBirthday(new Date(1999, 2, 5));
-  profile.confirmBirthday();
-  await profile.pickAvatar();
+describe('if the avatar can’t be uploaded, a new user', () => {
+  /** Opens the page, and enters a nickname, a birthday and an avatar. */
+  async function fillInProfile() {
+    const opened = await openFirstProfile();
+    const { profile } = opened;
+    profile.setNickname('小满');
+    profile.pickBirthday(new Date(1999, 2, 5));
+    profile.confirmBirthday();
+    await profile.pickAvatar();
+    return opened;
+  }
 
-  const submittedTwice = Promise.all([profile.submit(), profile.submit()]);
-  const answerDialog = async (wantsToRetry: boolean) => {
+  /** Waits for the dialog that offers to retry the upload, and answers it. */
+  async function answerDialog(wantsToRetry: boolean) {
     await expect.poll(() => navigator.top?.props.cancelText).toBe(t('skip'));
     navigator.close(navigator.top, wantsToRetry);
-  };
-  await answerDialog(true);
-  await answerDialog(false);
-  await submittedTwice;
+  }
 
-  expect(initProfile).toHaveBeenCalledOnce();
-  expect(initProfile.mock.calls.at(0)?.at(0)).toMatchObject({
-    nickname: '小满',
-    birthday: '1999-03-05',
-    avatar: '',
-    isFace: false,
+  it('can retry, or continue without an avatar', async () => {
+    const { app, profile, initProfile } = await fillInProfile();
+    const submitted = profile.submit();
+    await answerDialog(true);
+    expect(initProfile).not.toHaveBeenCalled();
+    await answerDialog(false);
+    await submitted;
+    expect(initProfile.mock.calls.at(0)?.at(0)).toMatchObject({
+      nickname: '小满',
+      birthday: '1999-03-05',
+      avatar: '',
+      isFace: false,
+    });
+    expect(app.page[0]).toBe('/');
+    expect(app.services.store.getInt('user_status')).toBe(UserStatus.NormalUser);
   });
-  expect(app.page[0]).toBe('/');
-  expect(app.services.store.getInt('user_status')).toBe(UserStatus.NormalUser);
+
+  it('creates only one profile with a double tap', async () => {
+    const { profile, initProfile } = await fillInProfile();
+    const submittedTwice = Promise.all([profile.submit(), profile.submit()]);
+    await answerDialog(false);
+    await submittedTwice;
+    expect(initProfile).toHaveBeenCalledOnce();
+  });
 });
