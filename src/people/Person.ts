@@ -98,19 +98,20 @@ export type PersonEntity = PersonFields & Pick<PersonReply, 'showVip'>;
 const { isSelf: _isSelf, isMember: _isMember, ...facts } = emptyPerson;
 const fields = [...Object.keys(facts), 'showVip'] as (keyof PersonEntity)[];
 
-const serverNames = {
+/** The names that some replies use for these fields. */
+const otherNames: Partial<Record<keyof PersonEntity, keyof PersonReply>> = {
   imUid: 'uid',
   alias: 'remark',
   isVerified: 'verified',
   isDeleted: 'isInvalid',
   isOnline: 'isActive',
-} as const;
+};
 
 /** Picks the fields of a person from a reply. Fields that the reply doesn't contain are left out. */
 export function toPersonEntity(reply: PersonReply): PersonEntity {
   const entity: Record<string, unknown> = {};
   for (const field of fields) {
-    const value = reply[field] ?? reply[serverNames[field as keyof typeof serverNames]];
+    const value = reply[field] ?? reply[otherNames[field] ?? field];
     if (value !== undefined) entity[field] = value;
   }
   // Some replies contain only a label such as "Online" or "3 hr ago". Labels with digits mean that the person

@@ -33,7 +33,7 @@ export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerPr
       {/* The key scrolls the list back to the top for each new search result. */}
       <RefreshListView key={picker.shownQuery} list={picker.list} canRefresh={false} hasLowFooter>
         {picker.hasNoResults && <EmptyPlaceholder text={isSearching ? t('userNotFound') : undefined} />}
-        {picker.users.map(children)}
+        {picker.shownPeople.map(children)}
       </RefreshListView>
     </div>
   );

@@ -78,7 +78,7 @@ async function openPicker(options: PickerOptions = {}) {
   return { requests, openAgain: () => open().picker, openRecent, picker, recent, cache: app.services.cache };
 }
 
-const shownIds = (picker: PeoplePickerController) => picker.users.map(({ userId }) => userId);
+const shownIds = (picker: PeoplePickerController) => picker.shownPeople.map(({ userId }) => userId);
 
 async function search(picker: PeoplePickerController, text: string) {
   picker.search(text);
@@ -200,7 +200,7 @@ describe('a search in the people picker', () => {
   it('shows the aliases that the user has given to people', async () => {
     const { picker } = await openPicker();
     await search(picker, '老九');
-    await vi.waitFor(() => expect(picker.users).toMatchObject([{ alias: '老九' }]));
+    await vi.waitFor(() => expect(picker.shownPeople).toMatchObject([{ alias: '老九' }]));
   });
 
   it('doesn’t report an empty result before the search has finished', async () => {

@@ -16,7 +16,7 @@ export class PeoplePickerController {
   readonly suggestions: PagedList<number>;
   searchText = '';
   private readonly nameSearch = new DebouncedSearch(async (keyword: string) => {
-    const list = this.listOf(keyword);
+    const list = this.createList(keyword);
     return (await list.refresh()) ? list : undefined;
   });
   private readonly people: People;
@@ -27,7 +27,7 @@ export class PeoplePickerController {
     private readonly recent?: RecentPeople,
   ) {
     this.people = peopleOf(services);
-    this.suggestions = this.listOf();
+    this.suggestions = this.createList();
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -58,16 +58,16 @@ export class PeoplePickerController {
     return (this.query && this.nameSearch.found?.query) ?? '';
   }
 
-  get users(): Person[] {
-    return this.query === '' ? this.recentAndSuggestedUsers : this.foundUsers;
+  get shownPeople(): Person[] {
+    return this.query === '' ? this.recentAndSuggestedPeople : this.foundPeople;
   }
 
-  private get foundUsers(): Person[] {
+  private get foundPeople(): Person[] {
     const ids = this.nameSearch.found?.results.items ?? [];
     return ids.map((userId) => this.people.get(userId));
   }
 
-  private get recentAndSuggestedUsers(): Person[] {
+  private get recentAndSuggestedPeople(): Person[] {
     const recentUsers = this.recent?.users ?? [];
     const recentIds = new Set(recentUsers.map(({ userId }) => userId));
     const otherIds = this.suggestions.items.filter((userId) => !recentIds.has(userId));
@@ -78,7 +78,7 @@ export class PeoplePickerController {
   get hasNoResults(): boolean {
     const { nameSearch, query, suggestions } = this;
     const isLoaded = query === '' ? suggestions.loaded : nameSearch.found?.query === query;
-    return isLoaded && this.users.length === 0;
+    return isLoaded && this.shownPeople.length === 0;
   }
 
   /** Searches for the text after a delay. If the text is empty, shows the suggestions again. */
@@ -86,15 +86,12 @@ export class PeoplePickerController {
     const previousQuery = this.query;
     this.searchText = text;
     if (this.query === previousQuery) return;
-    if (this.query === '') {
-      this.nameSearch.stop();
-      this.nameSearch.found = undefined;
-    } else {
-      void this.nameSearch.searchDebounced(this.query);
-    }
+    if (this.query === '') this.nameSearch.clear();
+    else void this.nameSearch.searchDebounced(this.query);
   }
 
-  private listOf(keyword?: string): PagedList<number> {
+  /** Creates the list of people whose name contains the keyword, or of suggested people without a keyword. */
+  private createList(keyword?: string): PagedList<number> {
     return new PagedList({
       ...peopleListOptions(
         this.people,

@@ -52,6 +52,12 @@ export class DebouncedSearch<Query, Results> {
     this.isSearching = false;
   }
 
+  /** Stops the search and removes the results. */
+  clear(): void {
+    this.stop();
+    this.found = undefined;
+  }
+
   private begin(query: Query): void {
     this.stop();
     this.latestQuery = query;
