@@ -40,12 +40,15 @@ export class ProfileEdits {
 
   clear(): void {
     this.changes = {};
+    this.draftBase = {};
   }
 
   /** Adds the changes of a draft, except for fields that the user has edited since the editor was opened. */
   restore({ before = {}, ...draft }: StoredDraft): void {
+    const editsSinceOpening = this.changes;
+    this.changes = draft;
     this.draftBase = before;
-    this.changes = { ...draft, ...this.changes };
+    this.add(editsSinceOpening);
   }
 
   /**

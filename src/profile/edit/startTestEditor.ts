@@ -7,6 +7,7 @@ import {
   type UpdateInfoReq,
   User,
 } from '@/api/schema/gen/user/v1/user_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { startTestApp } from '@/start/startTestApp';
 import { ProfileEditController } from './ProfileEditController';
 
@@ -36,14 +37,12 @@ export async function startTestEditor(storage: StoredData = {}) {
     /** The number of requests that have failed because the server was unreachable. */
     failedRequests: 0,
     refusesUpdates: false,
-    profile: Promise.resolve(serverProfile) as Promise<object>,
+    profile: Promise.resolve<object>(serverProfile),
     /** Delays the profile until the returned function is called. */
     delayProfile(profile: object = serverProfile): () => void {
-      let send = () => {};
-      server.profile = new Promise((resolve) => {
-        send = () => resolve(profile);
-      });
-      return send;
+      const response = createDeferred<object>();
+      server.profile = response.promise;
+      return () => response.resolve(profile);
     },
   };
   const failIfUnreachable: Interceptor = (next) => (call) => {

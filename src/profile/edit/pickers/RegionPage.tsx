@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import { openScreen } from '@/app/navigation/openScreen';
 import { useClose } from '@/app/navigation/useLayer';
@@ -15,6 +15,10 @@ import { LetterIndex, scrollToLetter } from '@/ui_kit/lists/LetterIndex';
 import styles from './RegionPage.module.css';
 import { cachedRegion, locateRegion } from './regions';
 
+// In units of 1/375 of the screen width. The browser uses these heights for sections outside the viewport.
+const LETTER_HEIGHT = 37;
+const ROW_HEIGHT = 40;
+
 export interface RegionPageOptions {
   title: string;
   areas: readonly Area[];
@@ -29,7 +33,7 @@ export interface RegionPageOptions {
  * A page on which the user chooses an area, such as a country. If the area has parts, another page opens for
  * them. `openScreen` returns the last chosen area.
  */
-export default observer(function RegionPage({ options }: { options: RegionPageOptions }) {
+export default observer(function RegionPage({ options }: { options: RegionPageOptions }): ReactNode {
   const { title, areas, isWorld = false } = options;
   const close = useClose<Area>();
   const choose = async (area: Area) => {
@@ -44,19 +48,19 @@ export default observer(function RegionPage({ options }: { options: RegionPageOp
         <WorldAreas areas={areas} onChoose={choose} />
       ) : (
         <div className={styles.end}>
-          <AreaRows areas={areas} onChoose={choose} />
+          <AreaRows areas={sortedByName(areas)} onChoose={choose} />
         </div>
       )}
     </Page>
   );
-}) as React.ComponentType<{ options: RegionPageOptions }>;
+});
 
-interface AreasProps {
+interface WorldAreasProps {
   areas: readonly Area[];
   onChoose: (area: Area) => void;
 }
 
-const WorldAreas = observer(function WorldAreas({ areas, onChoose }: AreasProps) {
+const WorldAreas = observer(function WorldAreas({ areas, onChoose }: WorldAreasProps) {
   const list = useRef<HTMLDivElement>(null);
   const groups = groupByLetter(sortedByName(areas));
   return (
@@ -68,10 +72,10 @@ const WorldAreas = observer(function WorldAreas({ areas, onChoose }: AreasProps)
             key={letter}
             className={styles.section}
             data-letter={letter}
-            style={{ containIntrinsicHeight: w(37 + 40 * countries.length) }}
+            style={{ containIntrinsicHeight: w(LETTER_HEIGHT + ROW_HEIGHT * countries.length) }}
           >
             <h2 className={styles.letter}>{letter}</h2>
-            <AreaRows areas={countries.map(({ area }) => area)} onChoose={onChoose} />
+            <AreaRows areas={countries} onChoose={onChoose} />
           </section>
         ))}
       </div>
@@ -84,26 +88,36 @@ const WorldAreas = observer(function WorldAreas({ areas, onChoose }: AreasProps)
   );
 });
 
-function sortedByName(areas: readonly Area[]): { name: string; area: Area }[] {
+interface NamedArea {
+  /** In the app's language. */
+  name: string;
+  area: Area;
+}
+
+function sortedByName(areas: readonly Area[]): NamedArea[] {
   const named = areas.map((area) => ({ name: regionName(area.name, area.code), area }));
   // The areas are already sorted by their Chinese names.
   if (texts.language === 'zh') return named;
   return named.sort((one, other) => (one.name < other.name ? -1 : 1));
 }
 
-const AreaRows = observer(function AreaRows({ areas, onChoose }: AreasProps) {
-  return sortedByName(areas).map(({ name, area }) => (
+interface AreaRowsProps {
+  areas: readonly NamedArea[];
+  onChoose: (area: Area) => void;
+}
+
+const AreaRows = ({ areas, onChoose }: AreaRowsProps) =>
+  areas.map(({ name, area }) => (
     <Pressable key={area.code + area.name} className={styles.row} press="row" onClick={() => onChoose(area)}>
       {name}
     </Pressable>
   ));
-});
 
 /**
  * The user's current country, province and city, each as a button. The space is reserved from the start, so
  * that the list below doesn't move when the location is known.
  */
-const CurrentLocation = observer(function CurrentLocation({ onChoose }: Pick<AreasProps, 'onChoose'>) {
+const CurrentLocation = observer(function CurrentLocation({ onChoose }: Pick<AreaRowsProps, 'onChoose'>) {
   const services = useServices();
   const [path, setPath] = useState<Area[]>([]);
   const { position, isAllowed } = services.location;

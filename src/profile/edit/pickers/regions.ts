@@ -60,11 +60,11 @@ async function findRegionAt({ latitude, longitude }: Position): Promise<Area[]> 
   // The district code distinguishes areas with the same name, such as London in England and in Canada.
   const withSameName = findRegionPaths(areas, city?.cityName ?? '');
   const withSameCode = withSameName.filter((path) => path.at(-1)!.code === city?.districtCode);
-  const paths = withSameCode.length > 0 ? withSameCode : withSameName;
-  if (paths.length === 1) return paths[0]!;
+  const candidates = withSameCode.length > 0 ? withSameCode : withSameName;
+  if (candidates.length === 1) return candidates[0]!;
   const region = (await TrackOnline.getAdminCodeByGeo(latitude, longitude))?.name ?? '';
   // Some areas have the same name and the same code, such as Manchester in England and in Jamaica. The
   // region's name distinguishes them.
-  const inRegion = paths.find((path) => path.some(({ name }) => name === region));
-  return inRegion ?? paths[0] ?? findRegionPath(areas, region);
+  const inRegion = candidates.find((path) => path.some(({ name }) => name === region));
+  return inRegion ?? candidates[0] ?? findRegionPath(areas, region);
 }

@@ -1,0 +1,19 @@
+import { create } from '@bufbuild/protobuf';
+import { expect, it } from 'vitest';
+import { GetInfoReplySchema } from '@/api/schema/gen/user/v1/user_pb';
+import { ProfileEdits } from './ProfileEdits';
+
+it.each([
+  [
+    'keeps a field that the user has edited since the editor was opened',
+    { intro: '新的' },
+    { intro: '新的' },
+  ],
+  ['drops a field that was changed on another device', {}, {}],
+])('restoring a profile draft %s', (_, editsSinceOpening, expected) => {
+  const edits = new ProfileEdits();
+  edits.add(editsSinceOpening);
+  edits.restore({ intro: '写到一半', before: { intro: '旧的' } });
+  const serverProfile = create(GetInfoReplySchema, { intro: '在另一部手机上写的' });
+  expect(edits.changesTo(serverProfile)).toEqual(expected);
+});
