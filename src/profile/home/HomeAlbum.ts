@@ -87,6 +87,7 @@ export class HomeAlbum {
   async requestAccess(): Promise<void> {
     // Check the access again, because the owner may have opened the album since the page was loaded.
     void this.profile.visit();
+    // The English text ends with a space.
     const confirmText = t('sendAlbumRequest').trim();
     const isWanted = await showConfirmDialog({ title: t('requestAlbumAccess'), confirmText });
     if (!isWanted || this.canView) return;

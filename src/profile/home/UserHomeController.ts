@@ -27,6 +27,9 @@ const relationMutations = ['follow', 'removeFollower', 'block'] as const;
  *
  * The profile has two parts: `profile.person` has the facts that lists and chats also show, such as the name,
  * and `profile.details` has those that only this page shows.
+ *
+ * The server counts each request for the profile as a visit, which the profile's owner sees. So don't refresh
+ * the profile just to be up to date.
  */
 export class UserHomeController implements PageController {
   readonly followCounts = new CachedQuery(() => SnsRelation.getStatistics(this.profile.userId));
@@ -82,12 +85,7 @@ export class UserHomeController implements PageController {
       ...relationMutations.map((name) => this.mutationQueue.onSettled(name, this.onRelationChange)),
       reaction(() => texts.language, this.load),
       this.services.device.lifecycle.refreshWhenOutdated(this.refreshWithoutVisit),
-      reaction(
-        () => this.profile.person.isBlocking,
-        (isBlocking) => {
-          if (!isBlocking) void this.loadUnblocked();
-        },
-      ),
+      reaction(() => this.profile.person.isBlocking, this.reloadIfUnblocked),
       // Updates the page when the user has edited their own profile.
       reaction(
         () => this.profile.isOwn && this.services.currentUser.profile,
@@ -110,20 +108,12 @@ export class UserHomeController implements PageController {
     void this.update();
   }
 
-  private onRelationChange(userId: number): void {
-    const { profile } = this;
-    if (profile.isOwn || userId === profile.userId) void this.loadFollowCounts();
+  toggleFollow(): Promise<void> {
+    return toggleFollow(this.people, this.profile.userId);
   }
 
-  private refreshWithoutVisit(): void {
-    // The Me tab already refreshes the signed-in user's own profile.
-    const { userId, isOwn, isUnavailable } = this.profile;
-    if (isOwn || isUnavailable) return;
-    // Hide the online status, because it may be outdated. To update it, the app would have to fetch the
-    // profile, which the owner sees as a visit.
-    this.people.merge({ userId, isOnline: false, onlineTime: '' });
-    void this.loadFollowCounts();
-    void this.postList.prependNew();
+  unblock(): Promise<boolean> {
+    return this.people.unblock(this.profile.userId);
   }
 
   /**
@@ -157,23 +147,32 @@ export class UserHomeController implements PageController {
     await Promise.all([this.visiting.run(), this.loadFollowCounts(), this.postList.prependNew()]);
   }
 
-  /** The server returns no posts of blocked users, so the user must be unblocked on the server first. */
-  private async loadUnblocked(): Promise<void> {
-    await this.mutationQueue.flush('block');
-    await this.load();
-  }
-
-  toggleFollow(): Promise<void> {
-    return toggleFollow(this.people, this.profile.userId);
-  }
-
-  unblock(): Promise<boolean> {
-    return this.people.unblock(this.profile.userId);
-  }
-
   async loadFollowCounts(): Promise<void> {
     // Send the user's pending follows and blocks first, so that the counts include them.
     await this.mutationQueue.flush(...relationMutations);
     await this.followCounts.load();
+  }
+
+  private onRelationChange(userId: number): void {
+    const { profile } = this;
+    if (profile.isOwn || userId === profile.userId) void this.loadFollowCounts();
+  }
+
+  /** The server returns no posts of blocked users, so the user must be unblocked on the server first. */
+  private async reloadIfUnblocked(isBlocking: boolean): Promise<void> {
+    if (isBlocking) return;
+    await this.mutationQueue.flush('block');
+    await this.load();
+  }
+
+  private refreshWithoutVisit(): void {
+    // The Me tab already refreshes the signed-in user's own profile.
+    const { userId, isOwn, isUnavailable } = this.profile;
+    if (isOwn || isUnavailable) return;
+    // Hide the online status, because it may be outdated. To update it, the app would have to fetch the
+    // profile, which the owner sees as a visit.
+    this.people.merge({ userId, isOnline: false, onlineTime: '' });
+    void this.loadFollowCounts();
+    void this.postList.prependNew();
   }
 }
