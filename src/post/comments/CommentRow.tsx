@@ -168,8 +168,8 @@ function useScrollToTarget(row: RefObject<HTMLElement | null>, comments: PostCom
 }
 
 /**
- * Scrolls a row into view, unless it is already visible. The browser's own `scrollIntoView` would also move
- * the page while the page slides in.
+ * Moves a row to a third of the view's height, unless the row is already visible. The browser's own
+ * `scrollIntoView` would also move the page while the page slides in.
  */
 function scrollIntoView(row: HTMLElement): void {
   const scroller = row.closest('[data-scroller]')!;

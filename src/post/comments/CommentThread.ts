@@ -5,7 +5,8 @@ import type { EntityStore } from '@/app/sync/EntityStore';
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { type Comment, createComment, createReply } from './Comment';
 
-interface ThreadReply {
+/** What a new thread starts with. */
+interface ThreadData {
   info: CommentInfo;
   /** When `info` was requested, as a timestamp from `nextTimestamp`. */
   requestedAt: number;
@@ -23,7 +24,7 @@ export class CommentThread {
   /** The id of the comment. */
   readonly id: number;
   /** The ids of the loaded replies. */
-  replies: readonly number[];
+  replyIds: readonly number[];
   /** The number of all replies on the server, loaded or not. */
   readonly replyCount: number;
   readonly requestedAt: number;
@@ -34,19 +35,19 @@ export class CommentThread {
   constructor(
     private readonly comments: EntityStore<number, Comment>,
     private readonly postId: number,
-    { info, requestedAt, ownReplyIds }: ThreadReply,
+    { info, requestedAt, ownReplyIds }: ThreadData,
   ) {
     this.id = info.commentId;
     this.requestedAt = requestedAt;
     comments.merge(this.id, createComment(info), requestedAt);
-    const firstReplyIds = this.mergeReplies(info.subList, requestedAt);
-    this.replies = [...new Set([...ownReplyIds, ...firstReplyIds])];
+    const firstReplyIds = this.storeReplies(info.subList, requestedAt);
+    this.replyIds = [...new Set([...ownReplyIds, ...firstReplyIds])];
     this.replyCount = info.subCount;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get hasMore(): boolean {
-    return this.nextCursor !== undefined && this.replyCount > this.replies.length;
+    return this.nextCursor !== undefined && this.replyCount > this.replyIds.length;
   }
 
   /** Loads the next page of replies. If the request fails, the next call requests the same page. */
@@ -57,7 +58,7 @@ export class CommentThread {
     runInAction(() => {
       this.isLoading = false;
       if (!page) return;
-      this.replies = [...new Set([...this.replies, ...page.replies])];
+      this.replyIds = [...new Set([...this.replyIds, ...page.replyIds])];
       this.nextCursor = page.nextCursor;
     });
   }
@@ -68,10 +69,10 @@ export class CommentThread {
    */
   async loadAtLeast(count: number): Promise<void> {
     let hasLoadedReplies = true;
-    while (hasLoadedReplies && this.replies.length < count) {
-      const countBefore = this.replies.length;
+    while (hasLoadedReplies && this.replyIds.length < count) {
+      const countBefore = this.replyIds.length;
       await this.loadMore();
-      hasLoadedReplies = this.replies.length > countBefore;
+      hasLoadedReplies = this.replyIds.length > countBefore;
     }
   }
 
@@ -83,9 +84,9 @@ export class CommentThread {
     let cursor = this.hasMore ? this.nextCursor : undefined;
     while (cursor !== undefined && isNeeded()) {
       const page = await this.loadPage(cursor);
-      if (page?.replies.includes(replyId) && isNeeded()) {
+      if (page?.replyIds.includes(replyId) && isNeeded()) {
         runInAction(() => {
-          this.replies = [replyId, ...this.replies];
+          this.replyIds = [replyId, ...this.replyIds];
         });
         return true;
       }
@@ -94,13 +95,15 @@ export class CommentThread {
     return false;
   }
 
-  private async loadPage(cursor: number): Promise<{ replies: number[]; nextCursor?: number } | undefined> {
+  private async loadPage(cursor: number): Promise<{ replyIds: number[]; nextCursor?: number } | undefined> {
     const requestedAt = nextTimestamp();
     const page = await FeedComment.getCommentSubList(this.id, this.postId, cursor);
-    return page && { replies: this.mergeReplies(page.list, requestedAt), nextCursor: page.last || undefined };
+    if (!page) return undefined;
+    return { replyIds: this.storeReplies(page.list, requestedAt), nextCursor: page.last || undefined };
   }
 
-  private mergeReplies(replies: readonly CommentSubInfo[], requestedAt: number): number[] {
+  /** Puts the replies into the store that all threads share, and returns their ids. */
+  private storeReplies(replies: readonly CommentSubInfo[], requestedAt: number): number[] {
     for (const reply of replies) this.comments.merge(reply.subCommentId, createReply(reply), requestedAt);
     return replies.map(({ subCommentId }) => subCommentId);
   }

@@ -50,13 +50,13 @@ describe('the list of comments on a post', () => {
     const { list } = await openLoadedPost({ service: { getCommentSubList } });
     const thread = list.items[0]!;
     await thread.loadMore();
-    expect(thread.replies).toHaveLength(10);
+    expect(thread.replyIds).toHaveLength(10);
     getCommentSubList.mockImplementationOnce(failRequest);
     await thread.loadMore();
-    expect(thread.replies).toHaveLength(10);
+    expect(thread.replyIds).toHaveLength(10);
     expect(thread.hasMore).toBe(true);
     await thread.loadMore();
-    expect(thread.replies).toEqual(replyInfos.map(({ subCommentId }) => subCommentId));
+    expect(thread.replyIds).toEqual(replyInfos.map(({ subCommentId }) => subCommentId));
     expect(thread.hasMore).toBe(false);
   });
 
@@ -65,7 +65,7 @@ describe('the list of comments on a post', () => {
     await list.items[0]!.loadMore();
     await list.items[0]!.loadMore();
     await list.refetchLoaded();
-    expect(list.items[0]!.replies).toEqual(replyInfos.map(({ subCommentId }) => subCommentId));
+    expect(list.items[0]!.replyIds).toEqual(replyInfos.map(({ subCommentId }) => subCommentId));
   });
 });
 

@@ -68,9 +68,9 @@ export class PostComments {
    * The number of replies on the server, plus the replies that the user has written since the request, minus
    * deleted replies.
    */
-  replyCountOf({ id, requestedAt, replyCount, replies }: CommentThread): number {
+  replyCountOf({ id, requestedAt, replyCount, replyIds }: CommentThread): number {
     const unsynced = this.ownReplies.in(id).filter(({ addedAt }) => addedAt > requestedAt);
-    const deleted = replies.filter((replyId) => this.comments.get(replyId)!.isDeleted);
+    const deleted = replyIds.filter((replyId) => this.comments.get(replyId)!.isDeleted);
     return replyCount + unsynced.length - deleted.length;
   }
 
@@ -199,7 +199,7 @@ export class PostComments {
   /** After a refresh, a thread loads as many replies as the user had loaded before. */
   private async restoreLoadedReplies(thread: CommentThread): Promise<void> {
     const before = this.findThread(thread.id);
-    if (before) await thread.loadAtLeast(before.replies.length);
+    if (before) await thread.loadAtLeast(before.replyIds.length);
   }
 
   private selectThreads(threads: readonly CommentThread[]): CommentThread[] {
@@ -220,9 +220,9 @@ export class PostComments {
     return new CommentThread(this.comments, this.postId, { info, requestedAt, ownReplyIds });
   }
 
-  private replyIdsOf({ id, replies }: CommentThread): number[] {
+  private replyIdsOf({ id, replyIds }: CommentThread): number[] {
     const ownIds = this.ownReplies.in(id).map((reply) => reply.id);
-    return [...new Set([...ownIds, ...replies])];
+    return [...new Set([...ownIds, ...replyIds])];
   }
 
   /** Moves a loaded comment with its thread to the top, and highlights it for a moment. */

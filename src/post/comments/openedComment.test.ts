@@ -122,10 +122,10 @@ describe('tapping a comment notification while the post is already open', () => 
     page.onReopen({ postId: POST_ID, commentId: NEW_REPLY_ID });
     await vi.waitFor(() => expect(comments.highlightedId).toBe(NEW_REPLY_ID));
     expect(list.items).toMatchObject([
-      { id: NEW_COMMENT_ID, replies: [NEW_REPLY_ID] },
-      { id: 145, replies: [] },
-      { id: 144, replies: [] },
-      { id: 143, replies: [] },
+      { id: NEW_COMMENT_ID, replyIds: [NEW_REPLY_ID] },
+      { id: 145, replyIds: [] },
+      { id: 144, replyIds: [] },
+      { id: 143, replyIds: [] },
     ]);
   });
 
