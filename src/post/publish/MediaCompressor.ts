@@ -1,37 +1,55 @@
 import type { Services } from '@/app/services';
-import type { LocalPath } from '@/device/files';
+import type { LocalFiles, LocalPath } from '@/device/files';
 import { compressVideoToSize } from '@/device/videos/videos';
 import { compressForUpload } from '@/media/upload/uploadImage';
-import type { StoredPostDraft } from './PostDrafts';
-
-/** A photo, a video or a video's cover that must be uploaded for a post. */
-export interface PostFile {
-  path: LocalPath;
-  kind: 'post' | 'cover' | 'video';
-}
-
-interface Task {
-  compressed: Promise<Blob>;
-  /** From 0 to 1. */
-  progress: number;
-  abortController: AbortController;
-}
+import type { PostFile } from './postFiles';
 
 const MAX_VIDEO_MEGABYTES = 8;
 
+/** The compression of one file. It starts immediately. */
+class Compression {
+  readonly result: Promise<Blob>;
+  /** From 0 to 1. */
+  progress = 0;
+  private readonly abortController = new AbortController();
+
+  constructor(files: LocalFiles, file: PostFile) {
+    this.result = this.run(files, file);
+  }
+
+  cancel(): void {
+    this.abortController.abort();
+  }
+
+  private async run(files: LocalFiles, { path, kind }: PostFile): Promise<Blob> {
+    const { signal } = this.abortController;
+    const file = await files.find(path);
+    signal.throwIfAborted();
+    if (!file) throw new Error('The file is no longer on the phone');
+    const onProgress = (progress: number) => {
+      this.progress = progress;
+    };
+    const compressed = await (kind === 'video'
+      ? compressVideoToSize(file, MAX_VIDEO_MEGABYTES, { signal, onProgress })
+      : compressForUpload(file, kind));
+    this.progress = 1;
+    return compressed;
+  }
+}
+
 /** Compresses the files of a post while the user is still writing. */
 export class MediaCompressor {
-  private readonly tasks = new Map<LocalPath, Task>();
+  private readonly compressions = new Map<LocalPath, Compression>();
 
   constructor(private readonly services: Pick<Services, 'device'>) {}
 
   /** Starts compressing these files, and cancels all others. */
   compressOnly(files: readonly PostFile[]): void {
     const paths = new Set(files.map(({ path }) => path));
-    for (const [path, { abortController }] of this.tasks) {
+    for (const [path, compression] of this.compressions) {
       if (paths.has(path)) continue;
-      abortController.abort();
-      this.tasks.delete(path);
+      compression.cancel();
+      this.compressions.delete(path);
     }
     // Ignore errors for now. If a file couldn't be compressed, publishing the post compresses it again and
     // reports the error.
@@ -43,57 +61,24 @@ export class MediaCompressor {
    */
   compress(file: PostFile): Promise<Blob> {
     const { path } = file;
-    const existing = this.tasks.get(path);
-    if (existing) return existing.compressed;
-    const abortController = new AbortController();
-    const onProgress = (progress: number) => {
-      task.progress = progress;
-    };
-    const compressed = this.readAndCompress(file, abortController.signal, onProgress);
-    const task: Task = { compressed, progress: 0, abortController };
-    this.tasks.set(path, task);
-    const onFailure = () => {
-      if (this.tasks.get(path) === task) this.tasks.delete(path);
-    };
-    compressed.then(() => onProgress(1), onFailure);
-    return compressed;
+    const existing = this.compressions.get(path);
+    if (existing) return existing.result;
+    const compression = new Compression(this.services.device.files, file);
+    this.compressions.set(path, compression);
+    compression.result.catch(() => {
+      if (this.compressions.get(path) === compression) this.compressions.delete(path);
+    });
+    return compression.result;
   }
 
   /** The combined progress of the files, from 0 to 1. */
   progressOf(files: readonly PostFile[]): number {
     if (files.length === 0) return 1;
-    const progresses = files.map(({ path }) => this.tasks.get(path)?.progress ?? 0);
+    const progresses = files.map(({ path }) => this.compressions.get(path)?.progress ?? 0);
     return progresses.reduce((sum, progress) => sum + progress) / files.length;
   }
 
   stop(): void {
     this.compressOnly([]);
   }
-
-  private async readAndCompress(
-    { path, kind }: PostFile,
-    signal: AbortSignal,
-    onProgress: (progress: number) => void,
-  ): Promise<Blob> {
-    const file = await this.services.device.files.find(path);
-    signal.throwIfAborted();
-    if (!file) throw new Error('The file is no longer on the phone');
-    if (kind === 'video') return compressVideoToSize(file, MAX_VIDEO_MEGABYTES, { signal, onProgress });
-    return compressForUpload(file, kind);
-  }
 }
-
-/**
- * The files of a post in upload order. The small cover comes first, so that a problem is noticed before the
- * large video is uploaded.
- */
-export function postFilesOf({ media, video }: Pick<StoredPostDraft, 'media' | 'video'>): PostFile[] {
-  if (!video) return media.map((path) => ({ path, kind: 'post' }));
-  return [
-    { path: video.coverUrl, kind: 'cover' },
-    { path: video.videoUrl, kind: 'video' },
-  ];
-}
-
-export const pendingUploads = (post: StoredPostDraft): PostFile[] =>
-  postFilesOf(post).filter(({ path }) => !post.arrived?.[path]);

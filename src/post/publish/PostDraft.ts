@@ -7,8 +7,8 @@ import type { PickedLocation } from '@/map/places/PickedLocation';
 import type { VideoPart } from '@/media/video/Clip';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { isBlank } from '@/ui_kit/text/isBlank';
-import { type PostFile, postFilesOf } from './MediaCompressor';
 import { chosenPlace, type StoredPostDraft, type StoredVideo } from './PostDrafts';
+import { type PostFile, postFilesOf } from './postFiles';
 
 const MAX_POST_LENGTH = 500;
 export const MAX_PHOTOS = 9;

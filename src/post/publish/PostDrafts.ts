@@ -77,7 +77,7 @@ export class PostDrafts {
     const post = this.find(id);
     if (!post) return;
     await this.write(this.all.filter((other) => other.id !== id));
-    await this.deleteUnusedFiles(filesOf(post));
+    await this.deleteUnusedFiles(trimmedFilesOf(post));
   }
 
   find(id: number): StoredPostDraft | undefined {
@@ -97,7 +97,7 @@ export class PostDrafts {
   /** Deletes the given files, except for files that a draft still uses and files in the gallery. */
   async deleteUnusedFiles(paths: readonly LocalPath[]): Promise<void> {
     const { device, reportError } = this.services;
-    const used = new Set(this.all.flatMap(filesOf));
+    const used = new Set(this.all.flatMap(trimmedFilesOf));
     const unused = paths.filter((path) => !used.has(path));
     await device.gallery.removeIfOutside(unused).catch(reportError);
   }
@@ -118,6 +118,6 @@ export class PostDrafts {
  * The files that belong only to the draft: a trimmed video and its cover. Photos and original videos are in
  * the gallery.
  */
-const filesOf = ({ video }: StoredPostDraft) => (video ? [video.videoUrl, video.coverUrl] : []);
+const trimmedFilesOf = ({ video }: StoredPostDraft) => (video ? [video.videoUrl, video.coverUrl] : []);
 
 export const postDraftsOf = sessionScoped((services) => new PostDrafts(services));

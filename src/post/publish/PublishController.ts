@@ -15,11 +15,12 @@ import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import { findBlockedWord } from '../writing/blockedWords';
 import { discardPost } from './discardPost';
 import { findPosition, updatePosition } from './findPosition';
-import { MediaCompressor, type PostFile, pendingUploads } from './MediaCompressor';
+import { MediaCompressor } from './MediaCompressor';
 import { MediaPicker } from './MediaPicker';
 import { PostDraft } from './PostDraft';
 import { type PostDrafts, postDraftsOf, type StoredPostDraft } from './PostDrafts';
 import { postPublisherOf } from './PostPublisher';
+import { type PostFile, pendingUploads } from './postFiles';
 
 /** The draft is saved at this interval while the user writes. */
 const AUTOSAVE_INTERVAL_MS = 1000;
@@ -97,11 +98,6 @@ export class PublishController implements PageController {
     void this.drafts.deleteUnusedFiles([...this.usedFiles]);
   }
 
-  private compressFiles(files: readonly PostFile[]): void {
-    this.compressor.compressOnly(pendingUploads(this.draft.snapshot));
-    for (const { path } of files) this.usedFiles.add(path);
-  }
-
   openMentionPicker(): Promise<void> {
     return insertPickedMention(this.draft.input);
   }
@@ -172,6 +168,11 @@ export class PublishController implements PageController {
 
   private async autosave(): Promise<void> {
     if (this.state === 'editing' && !this.draft.isEmpty) await this.drafts.save(this.draft.snapshot);
+  }
+
+  private compressFiles(files: readonly PostFile[]): void {
+    this.compressor.compressOnly(pendingUploads(this.draft.snapshot));
+    for (const { path } of files) this.usedFiles.add(path);
   }
 
   /** Tells a banned user how long the ban lasts, and closes the page. */

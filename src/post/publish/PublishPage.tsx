@@ -58,23 +58,33 @@ export default observer(function PublishPage({ clubId: placeId }: PageProps<'/co
         />
         {draft.video && <ChosenVideo video={draft.video} media={media} draft={draft} />}
         {draft.media.length > 0 && !draft.isVideo && <ChosenPhotos media={media} draft={draft} />}
-        {page.checkInPlace && (
-          <p className={styles.place}>
-            <PlaceLogo url={page.checkInPlace.logoUrl} size={17} />
-            <span>{page.checkInPlace.name}</span>
-          </p>
-        )}
-        {draft.place && (
-          <p className={styles.place}>
-            <Icon name="assets/images/new_post_location_17.svg" width={17} color="var(--primary)" />
-            <span>{regionName(draft.place.address) || t('hideLocation')}</span>
-            <Pressable label={t('deleteIt')} onClick={() => draft.setPlace()}>
-              <AppImage source="asset" path="assets/images/convo_reply_clear_14.svg" width={13} />
-            </Pressable>
-          </p>
-        )}
+        <Places page={page} />
       </div>
     </Page>
+  );
+});
+
+/** The place where the user checks in, and the location that the user has chosen for the post. */
+const Places = observer(function Places({ page }: { page: PublishController }) {
+  const { checkInPlace, draft } = page;
+  return (
+    <>
+      {checkInPlace && (
+        <p className={styles.place}>
+          <PlaceLogo url={checkInPlace.logoUrl} size={17} />
+          <span>{checkInPlace.name}</span>
+        </p>
+      )}
+      {draft.place && (
+        <p className={styles.place}>
+          <Icon name="assets/images/new_post_location_17.svg" width={17} color="var(--primary)" />
+          <span>{regionName(draft.place.address) || t('hideLocation')}</span>
+          <Pressable label={t('deleteIt')} onClick={() => draft.setPlace()}>
+            <AppImage source="asset" path="assets/images/convo_reply_clear_14.svg" width={13} />
+          </Pressable>
+        </p>
+      )}
+    </>
   );
 });
 

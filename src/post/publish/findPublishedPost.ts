@@ -3,8 +3,8 @@ import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { canBeAfter } from '@/app/serverTimeLabels';
 import { photoKey } from '@/app/sync/photoKey';
 import { requireReply } from '@/app/sync/requireReply';
-import { postFilesOf } from './MediaCompressor';
 import type { StoredPostDraft } from './PostDrafts';
+import { postFilesOf } from './postFiles';
 
 /**
  * Finds the post that was published from a draft although the server's answer got lost. Another post with the

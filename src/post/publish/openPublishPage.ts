@@ -33,7 +33,7 @@ export class FakePostServer {
   }
 }
 
-/** Starts the app on a phone whose position was updated just now. */
+/** For tests: starts the app with a fake server, on a phone whose position was updated just now. */
 export async function startPublishing({ bans = [] }: { bans?: object[] } = {}) {
   const server = new FakePostServer();
   const { services } = await startTestApp({

@@ -60,8 +60,8 @@ class PublishProgress {
   }
 
   /**
-   * The shown progress, from 0 to 1. Unlike the average of all posts, the shown progress doesn't fall when
-   * another post is added.
+   * The shown progress, from 0 to 1. Read it only while `isActive`. Unlike the average of all posts, the shown
+   * progress doesn't fall when another post is added.
    */
   get progress(): number {
     const { progress, average } = this.atLastAdd;

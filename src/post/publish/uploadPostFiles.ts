@@ -2,12 +2,15 @@ import type { TextKey } from '@/app/texts/texts';
 import { UploadRefusal } from '@/device/fileTransfers';
 import { isTemporaryFailure } from '@/device/http';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
-import { type MediaCompressor, type PostFile, pendingUploads } from './MediaCompressor';
+import type { MediaCompressor } from './MediaCompressor';
 import type { StoredPostDraft } from './PostDrafts';
+import { type PostFile, pendingUploads } from './postFiles';
 import type { PostProgress } from './publishProgress';
 
 /** Phones abort uploads when they switch networks. Shortly afterwards, uploads work again. */
 const RETRY_DELAY_MS = 2000;
+/** How often the progress of the compression is shown. */
+const PROGRESS_INTERVAL_MS = 100;
 
 /** The files of a post couldn't be compressed or uploaded. `reason` is shown to the user. */
 export class PostUploadError extends Error {
@@ -56,9 +59,10 @@ async function compressFiles(
   files: readonly PostFile[],
   { compressor, progress }: UploadOptions,
 ): Promise<Blob[]> {
-  const timer = setInterval(() => progress.update('compress', compressor.progressOf(files)), 100);
+  const showProgress = () => progress.update('compress', compressor.progressOf(files));
+  const timer = setInterval(showProgress, PROGRESS_INTERVAL_MS);
   try {
-    return await Promise.all(files.map(compressor.compress, compressor));
+    return await Promise.all(files.map((file) => compressor.compress(file)));
   } catch (error) {
     throw new PostUploadError(isTemporaryFailure(error) ? 'postNotUploaded' : 'postFileUnreadable', error);
   } finally {

@@ -34,7 +34,8 @@ export class FastReply implements PageController {
     const { draft, services, key } = this;
     return [
       // Discard the text when the page closes, because the user has confirmed this. If the session has
-      // expired, the user wasn't asked, so keep the text.
+      // expired, the user wasn't asked, so keep the text. This must run before the functions from
+      // `draft.ready`, which end the saving of the draft.
       () => {
         if (services.currentUser.token) draft.input.reset();
       },

@@ -71,13 +71,15 @@ export function restoreSentDraft(services: Services, sent: SentDraft): Promise<u
   const nextDraft = isRestored(store, sent) ? {} : store.readJson<Partial<StoredCommentDraft>>(sent.key, {});
   const canBeAnswered = (comment?: ReplyTarget) =>
     comment !== undefined && !commentStoreOf(services).get(comment.id)?.isDeleted;
+  // A comment has only one image. Its path and the path of its upload must come from the same draft.
+  const { image, uploaded } = sentDraft.image ? sentDraft : nextDraft;
   const restored: StoredCommentDraft = {
-    ...nextDraft,
-    ...sentDraft,
     // If the comment was deleted, the draft becomes a comment on the post.
     answered: [sentDraft.answered, nextDraft.answered].find(canBeAnswered),
     text: sentDraft.text + (nextDraft.text ?? ''),
     mentions: { ...nextDraft.mentions, ...sentDraft.mentions },
+    image,
+    uploaded,
   };
   return store.setString(sent.key, JSON.stringify(restored));
 }
