@@ -28,6 +28,7 @@ export class TestBackend {
   backend!: Backend;
   /** How far the back end's clock is ahead of the real time, in milliseconds. */
   clockOffset = 0;
+  /** The gateway, the web server and the IM server, in this order. */
   private listeners: Listener[] = [];
   private readonly folder = mkdtempSync(join(tmpdir(), 'quon-backend-'));
 
@@ -54,12 +55,13 @@ export class TestBackend {
     const addHeaders: Interceptor = (next) => (request) => {
       const { users, sessions } = this.backend;
       const { lat = 0, lng = 0 } = users.presence(sessions.userOf(token) ?? 0) ?? {};
-      const phone = {
+      const defaultHeaders = {
         ...(token && { authorization: `Bearer ${token}` }),
         'x-lat': `${lat}`,
         'x-lng': `${lng}`,
       };
-      for (const [name, value] of Object.entries({ ...phone, ...headers })) request.header.set(name, value);
+      for (const [name, value] of Object.entries({ ...defaultHeaders, ...headers }))
+        request.header.set(name, value);
       return next(request);
     };
     return createClient(service, createGrpcTransport({ baseUrl: this.gateway, interceptors: [addHeaders] }));
@@ -78,6 +80,7 @@ export class TestBackend {
   createUser(known: Partial<User> = {}): TestUser {
     const { users, sessions, store } = this.backend;
     const phone = `139${store.nextNumber('testPhone', 10_000_000)}`;
+    // The account needs a password to be complete, but tests don't log in with this one.
     const { id } = users.create(this.now(), { phone, password: 'x:x', profileComplete: true, ...known });
     return { id, token: sessions.start(id) };
   }

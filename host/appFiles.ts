@@ -52,6 +52,7 @@ export function appFiles(folder: string): RequestListener {
   };
 }
 
+/** The path of the requested file in the folder. `normalize` removes "..", so no other files can be read. */
 function filePath(url = '/'): string {
   const [path = '/'] = url.split('?', 1);
   return extname(path) ? normalize(`/${decodeURIComponent(path)}`) : '/index.html';

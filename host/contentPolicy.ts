@@ -69,13 +69,14 @@ export function serveWebFrame(response: ServerResponse): void {
 
 /**
  * The script of the page that `serveWebFrame` returns. It replaces the page's content with the HTML that the
- * app sends.
+ * app sends. Only the first message from the app counts, because later ones are meant for the website.
  */
 const writeReceivedPage = `() => {
-  addEventListener('message', ({ source, data }) => {
+  addEventListener('message', function writePage({ source, data }) {
     if (source !== parent) return;
+    removeEventListener('message', writePage);
     document.open();
     document.write(data);
     document.close();
-  }, { once: true });
+  });
 }`;

@@ -66,9 +66,9 @@ export function createHost(settings: Settings, serveApp: RequestListener, policy
     });
   });
 
-  // Browsers close idle connections earlier than this. If the host closed a connection first, a request could
-  // get lost.
-  server.keepAliveTimeout = 300_000;
+  // Browsers close idle connections after at most five minutes. If the host closed a connection first, a
+  // request that is already on its way would get lost.
+  server.keepAliveTimeout = 360_000;
   // No timeout, because uploads can take arbitrarily long.
   server.requestTimeout = 0;
   server.on('close', () => gateway.close());

@@ -29,6 +29,7 @@ const tabs = {
  */
 function placeModules(getModuleInfo: GetModuleInfo): Map<string, string> {
   const chunks = new Map<string, string>();
+  /** Places the modules that each entry needs, unless an earlier step already has them. */
   const place = (entries: Record<string, string[]>, shared: string) => {
     const found = new Map<string, string>();
     for (const [name, ids] of Object.entries(entries)) {
@@ -46,6 +47,7 @@ function placeModules(getModuleInfo: GetModuleInfo): Map<string, string> {
 
 function importedBy(entries: readonly string[], getModuleInfo: GetModuleInfo): Set<string> {
   const found = new Set(entries);
+  // The loop also visits the modules that are added while it runs.
   for (const id of found) for (const next of getModuleInfo(id)?.importedIds ?? []) found.add(next);
   return found;
 }

@@ -54,7 +54,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       backend.reports.add('deregister', userId, { reason, personalReason });
       users.deleteAccount(userId, now());
       removeUploads(backend, userId);
-      backend.notices.withdrawAll(userId);
+      backend.notices.removeAll(userId);
       sessions.endAll(userId);
       messenger.disconnect(userId);
       return {};

@@ -10,7 +10,7 @@ import type { User } from './users';
 /** The device or network address from which somebody tries to log in to an account. */
 export interface AttemptSource {
   address: string;
-  /** Set if the account's owner has logged in on this device before. */
+  /** The device's hash, if the account's owner has logged in on this device before. */
   trustedDevice?: string;
 }
 
@@ -77,9 +77,9 @@ export class AttemptLimiter {
 }
 
 export function attemptSourceOf(context: HandlerContext, owner: User | undefined): AttemptSource {
-  const device = deviceIdOf(context);
-  const isTrusted = device !== undefined && owner?.phones?.includes(device);
-  return { address: context.values.get(addressKey), trustedDevice: isTrusted ? device : undefined };
+  const deviceHash = deviceHashOf(context);
+  const isTrusted = deviceHash !== undefined && owner?.phones?.includes(deviceHash);
+  return { address: context.values.get(addressKey), trustedDevice: isTrusted ? deviceHash : undefined };
 }
 
 const MAX_TRUSTED_DEVICES = 10;
@@ -89,13 +89,13 @@ const MAX_TRUSTED_DEVICES = 10;
  * theirs.
  */
 export function trustDevice({ users }: Stores, { id, phones = [] }: User, context: HandlerContext): void {
-  const device = deviceIdOf(context);
-  if (device === undefined || phones.includes(device)) return;
-  users.patch(id, { phones: [...phones, device].slice(-MAX_TRUSTED_DEVICES) });
+  const deviceHash = deviceHashOf(context);
+  if (deviceHash === undefined || phones.includes(deviceHash)) return;
+  users.patch(id, { phones: [...phones, deviceHash].slice(-MAX_TRUSTED_DEVICES) });
 }
 
 /** A hash of the device's id. The id itself isn't stored, because it would let others pose as this device. */
-function deviceIdOf({ requestHeader }: HandlerContext): string | undefined {
+function deviceHashOf({ requestHeader }: HandlerContext): string | undefined {
   const guid = requestHeader.get('x-guid');
   return guid ? createHash('sha256').update(guid).digest('base64url') : undefined;
 }

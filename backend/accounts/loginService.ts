@@ -15,6 +15,12 @@ const wrongPassword = () => invalidArgument('手机号或密码错误', 'Wrong p
 const notAuthorized = () =>
   invalidArgument('授权已失效，请重新登录', 'Authorization expired. Please log in again');
 
+/**
+ * A hash that no password matches. Logins with unknown phone numbers are checked against this hash, so that
+ * they take as long as others.
+ */
+const UNMATCHABLE_HASH = `${Buffer.alloc(16).toString('base64')}:${Buffer.alloc(32).toString('base64')}`;
+
 export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login>> {
   const { users, sessions, passwords, smsCodes, identityProviders, newLoginMethods, now } = backend;
   const attempts = new AttemptLimiter(now, [
@@ -91,6 +97,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     loginBySms,
     loginBySmsByTencent: loginBySms,
 
+    // Login without a code: the phone's mobile carrier confirms the number.
     loginBySec({ token }, context) {
       const phone = identityProviders.carrierNumber(token);
       if (!phone) throw notAuthorized();
@@ -113,12 +120,7 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
   };
 }
 
-/**
- * A hash that no password matches. Logins with unknown phone numbers are checked against this hash, so that
- * they take as long as others.
- */
-const UNMATCHABLE_HASH = `${Buffer.alloc(16).toString('base64')}:${Buffer.alloc(32).toString('base64')}`;
-
+/** Whether the user can use the app, or what prevents it: a ban or an unfinished registration. */
 export function statusOf({ bans }: Backend, user: User): UserStatus {
   return bans.of(user.id, 'account') ? UserStatus.FrozenUser : accountStatus(user);
 }

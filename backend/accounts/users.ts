@@ -43,7 +43,7 @@ export interface User {
   settings: UserSettings;
   privacy: PrivacySettings;
   contacts: Record<string, string>;
-  /** The devices on which the user has logged in, as hashes of their ids. */
+  /** The trusted devices, on which the user has logged in before, as hashes of their ids. */
   phones?: string[];
 }
 

@@ -34,6 +34,8 @@ export async function startGateway(
     connectNodeAdapter({
       routes: (router: ConnectRouter) => registerServices(router, backend),
       contextValues: ({ socket }) => createContextValues().set(addressKey, socket.remoteAddress ?? ''),
+      // Each interceptor wraps the next ones, so the order matters: the others need the caller, and
+      // `translateErrors` catches their errors.
       interceptors: [
         identifyCaller(backend),
         translateErrors,
@@ -45,15 +47,16 @@ export async function startGateway(
       readMaxBytes: MAX_REQUEST_BYTES,
     }),
   );
-  const sessions = new Set<{ destroy(): void }>();
-  server.on('session', (session) => {
-    sessions.add(session);
-    session.once('close', () => sessions.delete(session));
+  const connections = new Set<{ destroy(): void }>();
+  // Node calls an HTTP/2 connection a session.
+  server.on('session', (connection) => {
+    connections.add(connection);
+    connection.once('close', () => connections.delete(connection));
   });
   const close = () =>
     new Promise<void>((resolve) => {
       server.close(() => resolve());
-      for (const session of sessions) session.destroy();
+      for (const connection of connections) connection.destroy();
     });
   return { port: await listen(server, address), close };
 }
@@ -134,6 +137,7 @@ const PRESENCE_INTERVAL_MS = MINUTE;
 function updatePresence({ users, now }: Backend, caller: Caller): void {
   const { userId, language, sendsPosition } = caller;
   const last = users.presence(userId);
+  // If the device no longer knows or shares its position, the old one is removed.
   const position = sendsPosition ? (caller.position ?? unknownPosition) : undefined;
   const hasMoved = position && (position.lat !== last?.lat || position.lng !== last.lng);
   if (hasMoved || language !== last?.language || now() - (last?.at ?? 0) > PRESENCE_INTERVAL_MS) {

@@ -19,7 +19,7 @@ const REVOKE_PERIOD_MS = 2 * MINUTE;
 export class Actions {
   /**
    * Maps the message id of each opened snap (a picture that can be seen once) to the token of the session
-   * that opened it.
+   * that opened it. This isn't stored, because a device only repeats a request within seconds.
    */
   private readonly snapViewers = new Map<number, string>();
 
@@ -36,7 +36,8 @@ export class Actions {
     if (this.markReadTo(message)) this.notify([message.from], message, CmdType.SyncMessageExtra);
   }
 
-  revoke(sender: string, channelId: string, messageId: string): void {
+  /** Recalls a user's own message, if that is still allowed. */
+  recall(sender: string, channelId: string, messageId: string): void {
     const message = this.find(sender, channelId, messageId);
     if (message.from !== sender)
       throw permissionDenied('只能撤回自己发送的消息', 'You can only recall your own messages');
@@ -53,7 +54,7 @@ export class Actions {
     // The other user has already seen this photo in a swap, so it can't be recalled.
     if (peerId !== undefined)
       throw failedPrecondition('已完成的交换不能撤回', 'Swapped photos can’t be recalled');
-    this.withdraw(message);
+    this.markRecalled(message);
     this.notify(this.chats.members(message), message, CmdType.MessageRevoke, { message_id: messageId });
   }
 
@@ -62,9 +63,9 @@ export class Actions {
    * system message. Sends only one command for each chat, because each command makes the devices reload all
    * changes of the chat.
    */
-  withdrawAll(messages: readonly Message[]): void {
+  recallAll(messages: readonly Message[]): void {
     const visible = messages.filter(({ id }) => !this.chats.log.stateOf(id)?.revokedBy);
-    for (const message of visible) this.withdraw(message);
+    for (const message of visible) this.markRecalled(message);
     const messageByRoom = new Map(visible.map((message) => [message.room, message]));
     for (const message of messageByRoom.values())
       this.notify(this.chats.members(message), message, CmdType.SyncMessageExtra);
@@ -120,11 +121,12 @@ export class Actions {
     this.chats.views.change(uid, channelId, { removedAt: newest, readTo: newest });
   }
 
-  private withdraw(message: Message): void {
+  /** Recalls a message, deletes its files, and removes it from the queues of offline devices. */
+  private markRecalled(message: Message): void {
     this.chats.log.patchState(message, { revokedBy: message.from });
     this.files.removeFilesOf(message);
     const devices = this.chats.members(message).flatMap((uid) => this.chats.devices.of(uid));
-    for (const device of devices) device.withdraw(String(message.id));
+    for (const device of devices) device.removeRecalled(String(message.id));
   }
 
   /** Marks a message and the unread ones before it as read. Returns false if the message was already read. */
@@ -146,6 +148,7 @@ export class Actions {
     return this.chats.log.messagesIn(this.chats.roomOf(uid, channelId)).length;
   }
 
+  /** Finds a message in one of the user's chats. Users can't access messages in other chats. */
   private find(uid: string, channelId: string, messageId: string): Message {
     const message = this.chats.log.get(messageId);
     if (message?.room !== this.chats.roomOf(uid, channelId)) {
@@ -154,15 +157,16 @@ export class Actions {
     return message;
   }
 
-  private hidesReadReceipt(reader: string, sender: string): boolean {
+  /** Whether the reader's settings or a block prevent the sender from getting a read receipt. */
+  private hidesReadReceipt(readerUid: string, senderUid: string): boolean {
     const { relations } = this.backend;
-    const from = findUser(this.backend, reader);
-    const to = findUser(this.backend, sender);
-    if (!from || !to) return false;
-    if (relations.eitherBlocks(from.id, to.id)) return true;
+    const reader = findUser(this.backend, readerUid);
+    const sender = findUser(this.backend, senderUid);
+    if (!reader || !sender) return false;
+    if (relations.eitherBlocks(reader.id, sender.id)) return true;
     return (
-      isSettingOn(this.backend, from, 'disableReadReceiptForStranger') &&
-      !relations.follows.has(from.id, to.id)
+      isSettingOn(this.backend, reader, 'disableReadReceiptForStranger') &&
+      !relations.follows.has(reader.id, sender.id)
     );
   }
 

@@ -9,7 +9,8 @@ interface Replies {
   en: string[];
 }
 
-const toText: Replies[] = [
+/** The first match is used. The last entry fits any text. */
+const repliesToText: Replies[] = [
   {
     about: /^(hi|hello|hey|yo|你好|您好|嗨|哈喽|在吗|在不在)/i,
     zh: ['嗨，你好呀～', '在的，刚到家。今天过得怎么样？', '哈喽，很高兴认识你'],
@@ -48,7 +49,8 @@ const toText: Replies[] = [
   },
 ];
 
-const toOthers: Record<number, Replies> = {
+/** Replies to messages other than texts, by the type of their content. */
+const repliesByType: Record<number, Replies> = {
   [contents.EmojiContent.type]: { zh: ['哈哈哈这个表情太可爱了'], en: ['Haha, that sticker is the best.'] },
   [contents.ImageContent.type]: {
     zh: ['照片拍得真好，在哪里？', '好看！光线很棒'],
@@ -78,7 +80,7 @@ const toOthers: Record<number, Replies> = {
   },
   [contents.ExchangeContent.type]: { zh: ['这次先不换，下次一定'], en: ['Not this time, but soon.'] },
 };
-const toAnythingElse: Replies = { zh: ['收到，我看看'], en: ['Got it, having a look.'] };
+const defaultReplies: Replies = { zh: ['收到，我看看'], en: ['Got it, having a look.'] };
 
 /**
  * Returns an answer that fits the message and its language. If the message has no words, the answer is in the
@@ -89,8 +91,8 @@ export function replyTo(message: Message, turn: number, senderLanguage: Language
   const text = message.kind === contents.TextContent.type ? textOf(message) : undefined;
   const fitting =
     text === undefined
-      ? (toOthers[message.kind] ?? toAnythingElse)
-      : toText.find(({ about }) => !about || about.test(text))!;
+      ? (repliesByType[message.kind] ?? defaultReplies)
+      : repliesToText.find(({ about }) => !about || about.test(text))!;
   const choice = fitting[languageOf(text) ?? senderLanguage];
   return choice[turn % choice.length]!;
 }

@@ -34,11 +34,11 @@ describe('a demo user (a chat bot)', () => {
     server.backend.messenger.bots.add(mira.uid);
   });
 
-  /** Demo users read a message first, and then type their answer. */
+  /** Demo users read a message for 0.6 seconds, and then type their answer for up to 2.4 seconds. */
   async function waitForAnswer(): Promise<void> {
+    // The bots are notified of a message only after the method that sends it has returned.
     await Promise.resolve();
-    vi.advanceTimersByTime(0.7 * SECOND);
-    vi.advanceTimersByTime(2.4 * SECOND);
+    vi.advanceTimersByTime(3 * SECOND);
   }
 
   /** Sends a message to Mira or her group, and returns the type of her answer, if any. */
@@ -51,15 +51,18 @@ describe('a demo user (a chat bot)', () => {
 
   test('answers several messages with one reply, in the language of the latest message', async () => {
     const phone = await server.join(anna);
-    const unreadable = { type: TextContent.type, text: { content: { toString: 1, valueOf: 1 } } };
-    for (const content of [unreadable, textContent('hello'), textContent('周末有空吗？')])
-      phone.send(mira.uid, content);
+    for (const text of ['hello', '周末有空吗？']) phone.send(mira.uid, textContent(text));
     await phone.ping();
     await waitForAnswer();
     const packets = await phone.settled();
     // This command is the receipt for the messages that she has read.
     expect(commandsOf(packets).map(({ cmd }) => cmd)).toEqual(['SyncMessageExtra']);
     expect(textsOf(packets)).toEqual([expect.stringMatching(/\p{Script=Han}/u)]);
+  });
+
+  test('answers a malformed text message without crashing', async () => {
+    const unreadable = { type: TextContent.type, text: { content: { toString: 1, valueOf: 1 } } };
+    expect(await answerTypeFor(mira.uid, unreadable)).toBe(TextContent.type);
   });
 
   test('unlocks her private album on request', async () => {
@@ -84,7 +87,7 @@ describe('a demo user (a chat bot)', () => {
     const snap = { type: FlameContent.type, flame: { url: 'https://media/snap.jpg' } };
     const { message } = server.backend.messenger.sendAs(anna.uid, mira.uid, snap);
     await Promise.resolve();
-    server.backend.messenger.actions.revoke(anna.uid, mira.uid, String(message!.id));
+    server.backend.messenger.actions.recall(anna.uid, mira.uid, String(message!.id));
     await waitForAnswer();
     expect(server.chatOf(anna.id, mira.uid)).toHaveLength(1);
   });

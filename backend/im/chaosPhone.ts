@@ -13,7 +13,10 @@ import type { TestBackend } from '../testBackend';
 import { PhoneClock } from './phoneClock';
 import type { Login } from './testClient';
 
+/** A user stops writing while this many messages are still being sent. */
 const MAX_PENDING = 100;
+const MAX_UPLOAD_TIME_MS = 20;
+const UPLOAD_FAILURE_RATE = 0.05;
 
 /** The app's calls to the gateway. A failed call resolves to undefined, as in the app. */
 export function gatewayApi(server: TestBackend, session: string, random: () => number): ImApi {
@@ -40,8 +43,8 @@ export function gatewayApi(server: TestBackend, session: string, random: () => n
       ),
     syncMessageExtras: async () => [],
     uploadAttachment: async ({ body }) => {
-      await new Promise((resolve) => setTimeout(resolve, 20 * random()));
-      if (random() < 0.05) throw new Error('The upload broke');
+      await new Promise((resolve) => setTimeout(resolve, MAX_UPLOAD_TIME_MS * random()));
+      if (random() < UPLOAD_FAILURE_RATE) throw new Error('The upload broke');
       if (body.type !== ImageContent.type) return { failedWith: MessageStatus.failed };
       return { content: { ...body, url: `https://media/${body.localPath}` } };
     },
@@ -115,6 +118,7 @@ export class ChaosPhone {
     private readonly random: () => number,
   ) {}
 
+  /** Opens the app: for the first time, or again after `kill`. */
   async start(): Promise<void> {
     const process = new AppProcess();
     this.process = process;
@@ -164,7 +168,6 @@ export class ChaosPhone {
     await this.im.messages.sendMessage(content, { channelId, channelType: 1 });
   }
 
-  /** Waits while many messages are pending: a user would also stop writing if no message got through. */
   private async untilFewPending(): Promise<void> {
     while (this.pending.size >= MAX_PENDING) await new Promise((resolve) => setImmediate(resolve));
   }

@@ -35,8 +35,9 @@ export class ChatFiles {
   }
 
   mayOpen(uid: string, path: string): boolean {
-    const isOpen = (message: Message) => !this.isGone(message) && !this.isUnansweredOffer(uid, message);
-    return this.messagesWith(uid, path).some(isOpen) && !this.isExpired(path);
+    const givesAccess = (message: Message) =>
+      !this.isRemoved(message) && !this.isUnansweredOffer(uid, message);
+    return this.messagesWith(uid, path).some(givesAccess) && !this.isExpired(path);
   }
 
   /**
@@ -63,7 +64,7 @@ export class ChatFiles {
   removeFilesOf(message: Message): void {
     for (const path of pathsIn(message)) {
       const holders = this.messages.get(path);
-      if (!holders?.includes(message) || !holders.every((holder) => this.isGone(holder))) continue;
+      if (!holders?.includes(message) || !holders.every((holder) => this.isRemoved(holder))) continue;
       this.messages.delete(path);
       removeObject(this.backend, path);
     }
@@ -75,9 +76,9 @@ export class ChatFiles {
    */
   private add(message: Message): void {
     const { from } = message;
+    const isForwardable = (received: Message) =>
+      received.kind !== FlameContent.type && !this.isUnansweredOffer(from, received);
     for (const path of pathsIn(message)) {
-      const isForwardable = (received: Message) =>
-        received.kind !== FlameContent.type && !this.isUnansweredOffer(from, received);
       const mayShare =
         this.backend.media.isOwn(path, userIdOf(from)) || this.messagesWith(from, path).some(isForwardable);
       if (mayShare) this.messages.set(path, [...(this.messages.get(path) ?? []), message]);
@@ -90,6 +91,7 @@ export class ChatFiles {
     return (this.messages.get(path) ?? []).filter(isFor);
   }
 
+  /** Whether the message offers the user a photo swap, and the user hasn't sent their own photo yet. */
   private isUnansweredOffer(uid: string, { id, kind, from }: Message): boolean {
     return kind === ExchangeContent.type && from !== uid && this.chats.log.stateOf(id)?.peerId === undefined;
   }
@@ -99,7 +101,8 @@ export class ChatFiles {
     return fetchedAt !== undefined && this.backend.now() - fetchedAt > VIEWING_PERIOD_MS;
   }
 
-  private isGone({ id }: Message): boolean {
+  /** Whether the message was recalled, or is a snap (a picture that can be seen once) that was opened. */
+  private isRemoved({ id }: Message): boolean {
     const state = this.chats.log.stateOf(id);
     return state?.revokedBy !== undefined || state?.flamed === true;
   }

@@ -113,6 +113,7 @@ export class Connection {
   }
 
   private onPacket(packet: PacketFromClient, cipher: SessionCipher): void {
+    // Other types don't occur after the handshake, and are ignored.
     if (packet.type === PacketType.ping) this.write({ type: PacketType.pong });
     if (packet.type === PacketType.recvack) this.host.onAcknowledged(this, packet.messageId);
     if (packet.type === PacketType.send) {
@@ -128,15 +129,15 @@ export class Connection {
     const salt = randomBytes(8).toString('hex');
     const cipher = deriveSessionCipher(keys.privateKey, packet.clientKey, salt);
     const reasonCode = this.host.authenticate(packet);
-    const serverKey = toBase64(keys.publicKey);
-    const answer = {
+    const answer: PacketFromServer = {
       type: PacketType.connack,
       serverVersion: SERVER_VERSION,
       reasonCode,
-      serverKey,
+      serverKey: toBase64(keys.publicKey),
       salt,
-    } as const;
-    this.socket.write(encodeFrame({ ...answer, nodeId: NODE_ID }, packet.version));
+      nodeId: NODE_ID,
+    };
+    this.socket.write(encodeFrame(answer, packet.version));
     if (reasonCode !== ACCEPTED) {
       this.close();
       return;

@@ -24,9 +24,11 @@ export const LOGGED_IN_ELSEWHERE = 3;
  */
 export class Device {
   private connection?: Connection;
+  /** Packets that haven't been sent yet. */
   private queue: RecvPacket[] = [];
   /** Packets to send again after a reconnect: the device hasn't confirmed yet that it has received them. */
   private readonly unacknowledged = new Map<string, RecvPacket>();
+  /** The size of all packets in `queue` and `unacknowledged`. */
   private waitingBytes = 0;
   private removalTimer?: NodeJS.Timeout;
 
@@ -47,6 +49,7 @@ export class Device {
     this.sendWaiting();
   }
 
+  /** Called when a connection has closed. Ignores a connection that a newer one has already replaced. */
   detach(connection: Connection): void {
     if (this.connection !== connection) return;
     this.connection = undefined;
@@ -70,7 +73,7 @@ export class Device {
   }
 
   /** Removes a recalled message from the queue, so that it isn't sent to the device later. */
-  withdraw(messageId: string): void {
+  removeRecalled(messageId: string): void {
     const waiting = this.queue.find((packet) => packet.messageId === messageId);
     this.queue = this.queue.filter((packet) => packet !== waiting);
     if (waiting) this.waitingBytes -= sizeOf(waiting);

@@ -55,6 +55,7 @@ export class History {
     const conversations = [...this.chats.log.partnersOf(viewer), ...groups]
       .flatMap((channelId) => this.conversation(viewer, channelId, lastKnownSeqs.get(channelId), limit) ?? [])
       .sort((a, b) => Number(b.timestamp) - Number(a.timestamp));
+    // If not all messages fit into the response, the latest conversations come first.
     let remaining = MAX_SYNC_CHARACTERS;
     for (const conversation of conversations) {
       conversation.messages = newestWithin(remaining, conversation.messages);
@@ -63,6 +64,7 @@ export class History {
     return conversations;
   }
 
+  /** A message as the viewer may see it. Deleted, recalled and opened ones are sent without their content. */
   info(viewer: string, message: Message) {
     const state = this.chats.log.stateOf(message.id);
     const isDeleted = this.isHidden(viewer, message);
@@ -87,6 +89,7 @@ export class History {
     return !this.isHidden(viewer, message) && message.seq > Math.max(clearedTo, removedAt);
   }
 
+  /** Undefined if the conversation isn't in the viewer's list of chats. */
   private conversation(viewer: string, channelId: string, lastKnownSeq: number | undefined, limit: number) {
     const room = this.chats.log.messagesIn(this.chats.roomOf(viewer, channelId));
     const view = this.chats.views.of(viewer, channelId);

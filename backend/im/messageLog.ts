@@ -59,6 +59,7 @@ export class MessageLog {
   private readonly states: Collection<MessageState>;
   private readonly statesByRoom;
   private readonly rooms = new Map<string, Message[]>();
+  /** The users with whom each user has a chat, by uid. */
   private readonly partners = new Map<string, Set<string>>();
   private readonly byClientMsgNo = new Map<string, Message>();
   private lastId = 100_000;

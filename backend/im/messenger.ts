@@ -22,7 +22,7 @@ export interface Messenger {
   /** Returns false if the user has deleted the message or its conversation. */
   isVisible(userId: number, messageId: number): boolean;
   /** Deletes messages from `sendSystemMessage` on all devices. */
-  withdraw(messageIds: readonly number[]): void;
+  recall(messageIds: readonly number[]): void;
   /** Closes the user's connections, and invalidates the tokens that they use. */
   disconnect(userId: number): void;
   /** Closes the connections of users whose session has ended. */

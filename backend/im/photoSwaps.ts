@@ -88,7 +88,7 @@ export class PhotoSwaps {
     const offer = this.findOffer(swap);
     if (!offer || this.offerState(id) !== 'open') {
       // The offer is no longer open. Recalls the answer, because its sender would get no photo in return.
-      this.actions.withdrawAll([answer]);
+      this.actions.recallAll([answer]);
       return;
     }
     this.swaps.patch(id, { answer: answer.id });

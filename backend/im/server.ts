@@ -88,8 +88,8 @@ export class ImServer implements Messenger {
     return this.history.isVisible(imUidOf(userId), this.chats.log.getExisting(messageId));
   }
 
-  withdraw(messageIds: readonly number[]): void {
-    this.actions.withdrawAll(messageIds.map((id) => this.chats.log.getExisting(id)));
+  recall(messageIds: readonly number[]): void {
+    this.actions.recallAll(messageIds.map((id) => this.chats.log.getExisting(id)));
   }
 
   disconnect(userId: number): void {

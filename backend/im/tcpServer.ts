@@ -20,6 +20,7 @@ const UNKNOWN_TOKEN = 2;
 export class TcpServer implements ConnectionHost {
   private readonly server: Server;
   private readonly connections = new Set<Connection>();
+  /** The connections whose login was accepted. */
   private readonly clients = new Map<Connection, { uid: string; token: string; device: Device }>();
 
   /** The device on which each account is in use, by uid and kind of device. */
@@ -86,8 +87,9 @@ export class TcpServer implements ConnectionHost {
   }
 
   onMessage(connection: Connection, packet: SendPacket): void {
+    // Exists, because a client that `onConnected` has rejected is disconnected before it can send anything.
     const { uid, device } = this.clients.get(connection)!;
-    const { reasonCode, message } = this.store(uid, packet, device);
+    const { reasonCode, message } = this.trySend(uid, packet, device);
     connection.write({
       type: PacketType.sendack,
       messageId: String(message?.id ?? 0),
@@ -107,7 +109,7 @@ export class TcpServer implements ConnectionHost {
     this.clients.delete(connection);
   }
 
-  private store(uid: string, packet: SendPacket, device: Device) {
+  private trySend(uid: string, packet: SendPacket, device: Device) {
     try {
       return this.chats.send(uid, { ...packet, to: packet.channelId, content: packet.payload }, device);
     } catch (error) {

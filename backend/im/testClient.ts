@@ -24,11 +24,14 @@ import {
 } from '@/im/client/wire/SessionCipher';
 import { CmdContent } from '@/im/contents';
 
+const LATEST_VERSION = 4;
+
 export interface Login {
   uid: string;
   token: string;
   deviceID?: string;
   deviceFlag?: number;
+  /** Version of the protocol. By default, the latest one. */
   version?: number;
 }
 
@@ -40,13 +43,14 @@ export class TestClient {
   private readonly keys = makeKeyPair((length) => randomBytes(length));
   private cipher?: SessionCipher;
   private version: number;
+  /** Resolves the promise of `nextChange`. */
   private wake = () => {};
 
   private constructor(
     readonly socket: Socket,
     login: Login,
   ) {
-    this.version = login.version ?? 4;
+    this.version = login.version ?? LATEST_VERSION;
     socket.on('data', (chunk) => this.read(chunk));
     socket.on('error', () => {});
     socket.on('close', () => {

@@ -44,11 +44,15 @@ export async function download(web: HttpRequest) {
   if (isComplete && viewer !== undefined) backend.messenger.files.recordDownload(imUidOf(viewer), path);
 }
 
+/**
+ * Finds the object for a URL of the form /HOST/KEY. Throws an error if the object doesn't exist, or if the
+ * URL gives no access to it.
+ */
 function findObject({ backend, request, path: key, query }: HttpRequest): RequestedObject {
   const { media } = backend;
   const host = request.url?.split('/')[1];
   if (key.startsWith('blurred/')) {
-    const path = media.pathOfBlurred(key.slice('blurred/'.length, -'.jpg'.length));
+    const path = media.signatures.decryptPath(key.slice('blurred/'.length, -'.jpg'.length));
     if (!path) throw new HttpError(404, 'No such picture');
     return { path, version: 'blurred' };
   }
@@ -59,7 +63,7 @@ function findObject({ backend, request, path: key, query }: HttpRequest): Reques
   if (!object || object.review === 'refused') throw new HttpError(404, 'No such file');
   const isPublic = host === 'cdn' && object.review === 'approved' && !object.restricted;
   if (isPublic) return { path, version };
-  const viewer = media.viewerOf(path, query);
+  const viewer = media.signatures.viewerOf(path, query);
   if (viewer === undefined || !mayOpen(backend, viewer, path))
     throw new HttpError(403, 'This URL is not signed, or has expired');
   return { path, version, viewer };

@@ -1,10 +1,10 @@
-import { createCipheriv, createDecipheriv, createHmac } from 'node:crypto';
-import { type Clock, HOUR } from '../clock';
+import type { Clock } from '../clock';
 import { invalidArgument } from '../gateway/errors';
 import { webOrigins } from '../settings';
 import { secretOf } from '../storage/secretOf';
 import type { Collection, Store } from '../storage/store';
-import { isSameText, UploadCredentials } from './uploadCredentials';
+import { UploadCredentials } from './uploadCredentials';
+import { UrlSignatures } from './urlSignatures';
 
 /**
  * An uploaded file. `Media.objects` stores it under its path: the bucket's name, a slash, and the file's
@@ -38,15 +38,13 @@ export const pictureWidths = { icon: 150, preview: 300, screen: 750 };
 export class Media {
   readonly objects: Collection<StoredObject>;
   readonly credentials: UploadCredentials;
-  private readonly secret: Buffer;
+  readonly signatures: UrlSignatures;
 
-  constructor(
-    store: Store,
-    private readonly now: Clock,
-  ) {
+  constructor(store: Store, now: Clock) {
     this.objects = store.collection('objects');
-    this.secret = secretOf(store, 'media');
-    this.credentials = new UploadCredentials(this.secret, now);
+    const secret = secretOf(store, 'media');
+    this.credentials = new UploadCredentials(secret, now);
+    this.signatures = new UrlSignatures(secret, now);
   }
 
   /**
@@ -76,23 +74,7 @@ export class Media {
    */
   blurredUrlOf(path: string): string {
     if (!path) return '';
-    const iv = this.hmac(path).subarray(0, 16);
-    const cipher = createCipheriv('aes-256-ctr', this.secret, iv);
-    const name = Buffer.concat([iv, cipher.update(path, 'utf8'), cipher.final()]).toString('base64url');
-    return `${webOrigins.approved}/blurred/${name}.jpg`;
-  }
-
-  /**
-   * Decrypts the path of the original picture from the URL of its blurred version. `name` is the part of the
-   * URL between "blurred/" and ".jpg".
-   */
-  pathOfBlurred(name: string): string | undefined {
-    const bytes = Buffer.from(name, 'base64url');
-    const iv = bytes.subarray(0, 16);
-    if (iv.length < 16) return undefined;
-    const cipher = createDecipheriv('aes-256-ctr', this.secret, iv);
-    const path = Buffer.concat([cipher.update(bytes.subarray(16)), cipher.final()]).toString('utf8');
-    return this.hmac(path).subarray(0, 16).equals(iv) ? path : undefined;
+    return `${webOrigins.approved}/blurred/${this.signatures.encryptPath(path)}.jpg`;
   }
 
   /** Makes files require a signed URL, even if they are approved. */
@@ -104,26 +86,15 @@ export class Media {
   }
 
   /**
-   * Returns a signed URL. It works only while this viewer may open the object, and expires after two to three
-   * hours, because the viewer could pass it on. The URL stays the same for an hour, so that the app can cache
-   * the file.
+   * Returns a signed URL. It works only while this viewer may open the object, and expires after a few hours,
+   * because the viewer could pass it on.
    */
   signedUrlOf(path: string, viewer: number, width = 0): string {
     const [bucket, key] = splitPath(path);
     const webOrigin = this.isApproved(path) ? webOrigins.approved : webOrigins.underReview;
     const origin = bucket === chatBucket ? webOrigins.chatMedia : webOrigin;
-    const expires = String(((Math.floor(this.now() / HOUR) + 3) * HOUR) / 1000);
-    const query = new URLSearchParams({ 'x-oss-expires': expires, 'x-oss-viewer': String(viewer) });
-    if (width > 0) query.set('x-oss-process', scalingTo(width));
-    query.set('x-oss-signature', this.signature(path, query));
+    const query = this.signatures.signedQuery(path, viewer, width > 0 ? scalingTo(width) : undefined);
     return `${origin}/${key}?${query}`;
-  }
-
-  /** The viewer for whom a URL was signed. Undefined if the signature is wrong or has expired. */
-  viewerOf(path: string, query: URLSearchParams): number | undefined {
-    const isSigned = isSameText(this.signature(path, query), query.get('x-oss-signature') ?? '');
-    const hasExpired = Number(query.get('x-oss-expires')) * 1000 <= this.now();
-    return isSigned && !hasExpired ? Number(query.get('x-oss-viewer')) : undefined;
   }
 
   /** Converts a URL or path from the app to the path in the object store ("bucket/key"). */
@@ -153,26 +124,11 @@ export class Media {
 
   /** Whether a user can show this file to others. False if it is rejected, under review or private. */
   isShareable(path: string): boolean {
-    if (path.startsWith(`${chatBucket}/`)) return !this.objects.get(path)?.restricted;
     return this.isApproved(path) && !this.objects.get(path)?.restricted;
   }
 
   isApproved(path: string): boolean {
     return isSeedFile(path) || this.objects.get(path)?.review === 'approved';
-  }
-
-  /** Returns a short signature of a string. Only this server can create it. */
-  sealOf(text: string): string {
-    return this.hmac(`seal ${text}`).toString('base64url').slice(0, 16);
-  }
-
-  private signature(path: string, query: URLSearchParams): string {
-    const signed = ['x-oss-expires', 'x-oss-viewer', 'x-oss-process'].map((name) => query.get(name) ?? '');
-    return this.hmac(['read', path, ...signed].join('\n')).toString('base64url');
-  }
-
-  private hmac(text: string): Buffer {
-    return createHmac('sha256', this.secret).update(text).digest();
   }
 }
 

@@ -68,13 +68,13 @@ export function announceUnfollowing({ notices, now }: WithNotices, userId: numbe
 function notifyNearby(
   { users, relations, messenger }: WithNotices,
   from: number,
-  where: Position,
+  place: Position,
   command: CmdType,
   param: JsonObject,
 ): void {
   for (const { id, settings } of users.all.values()) {
     const presence = users.presence(id);
-    const isNearby = presence !== undefined && distanceKm(presence, where) < NEARBY_KM;
+    const isNearby = presence !== undefined && distanceKm(presence, place) < NEARBY_KM;
     const isInterested = id !== from && settings.pushNewNearby && !relations.eitherBlocks(id, from);
     if (isNearby && isInterested) messenger.command(id, command, param);
   }

@@ -66,18 +66,21 @@ export class Notices {
     return isSettingOn(this.backend, receiver, kinds[kind].setting);
   }
 
-  /** Removes the matching notices from the users' chats, for example after a post was deleted. */
-  withdraw(filter: Partial<Notice>): void {
+  /**
+   * Removes the matching notices from the users' chats, for example after a post was deleted. They stay in
+   * `sent`, so that the same action isn't reported again.
+   */
+  remove(filter: Partial<Notice>): void {
     const messageIds: number[] = [];
     for (const [key, { messageId }] of this.sent.entries()) {
       if (messageId !== undefined && matches(parseKey(key), filter)) messageIds.push(messageId);
     }
-    this.backend.messenger.withdraw(messageIds);
+    this.backend.messenger.recall(messageIds);
   }
 
   /** Removes all notices that the user `from` has caused, or only those that were sent to `to`. */
-  withdrawAll(from: number, to?: number): void {
-    this.withdraw(to === undefined ? { from } : { from, to });
+  removeAll(from: number, to?: number): void {
+    this.remove(to === undefined ? { from } : { from, to });
   }
 
   /**

@@ -1,10 +1,11 @@
-import { Code } from '@connectrpc/connect';
+import { type Client, Code } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Setting, Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User, UserSetting } from '@/api/schema/gen/user/v1/user_pb';
 import { DAY, MINUTE } from '../clock';
 import { dateText } from '../formatting';
+import type { TestUser } from '../testBackend';
 import { ONE_MONTH, TestShop, THREE_MONTHS } from './testShop';
 
 let server: TestShop;
@@ -56,39 +57,52 @@ describe('privacy settings that need a membership', () => {
     ).rejects.toMatchObject({ code: Code.PermissionDenied });
   });
 
-  test('have no effect after the membership has ended', async () => {
-    const { id, token } = server.createUser();
-    const settings = server.client(UserSetting, token);
-    const privacy = server.client(Setting, token);
-    await server.buy(token, ONE_MONTH);
-    await settings.updateUserSetting({ hiddenOnline: true, hiddenLocation: true });
-    await privacy.updateUserPrivacySetting({ StealthMode: true });
+  describe('that a member has turned on', () => {
+    let member: TestUser;
+    let settings: Client<typeof UserSetting>;
+    let privacy: Client<typeof Setting>;
+    beforeEach(async () => {
+      member = server.createUser();
+      settings = server.client(UserSetting, member.token);
+      privacy = server.client(Setting, member.token);
+      await server.buy(member.token, ONE_MONTH);
+      await settings.updateUserSetting({ hiddenOnline: true, hiddenLocation: true });
+      await privacy.updateUserPrivacySetting({ StealthMode: true });
+    });
 
-    const shanghai = { lat: 31.2, lng: 121.4 };
-    const host = server.createUser();
-    /** What the host sees after a visit of the user. */
-    const seenByHost = async () => {
-      server.backend.users.setPresence(id, server.backend.now(), shanghai);
-      server.backend.users.setPresence(host.id, server.backend.now(), shanghai);
-      await server.client(User, token).getHomepage({ sourceId: host.id });
-      const profile = await server.client(User, host.token).getHomepage({ sourceId: id });
+    /** Lets the member visit another user in the same city. Returns what the other user then sees. */
+    async function seenAfterVisit() {
+      const host = server.createUser();
+      const { users, now } = server.backend;
+      for (const { id } of [member, host]) users.setPresence(id, now(), { lat: 31.2, lng: 121.4 });
+      await server.client(User, member.token).getHomepage({ sourceId: host.id });
+      const profile = await server.client(User, host.token).getHomepage({ sourceId: member.id });
       const [visitor] = (await server.client(Visit, host.token).getVisitorList({})).list;
       return {
         hiddenOnline: profile.hiddenOnline,
         hasDistance: profile.distance !== '',
         visitorId: visitor?.userId,
       };
-    };
+    }
 
-    expect(await seenByHost()).toEqual({ hiddenOnline: true, hasDistance: false, visitorId: 0 });
+    test('have no effect after the membership has ended', async () => {
+      expect(await seenAfterVisit()).toEqual({ hiddenOnline: true, hasDistance: false, visitorId: 0 });
+      server.clockOffset += 40 * DAY;
+      expect(await seenAfterVisit()).toEqual({
+        hiddenOnline: false,
+        hasDistance: true,
+        visitorId: member.id,
+      });
+    });
 
-    server.clockOffset += 40 * DAY;
-    expect(await seenByHost()).toEqual({ hiddenOnline: false, hasDistance: true, visitorId: id });
-    expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: false, hiddenLocation: false });
-    expect((await privacy.getUserPrivacySetting({})).StealthMode).toBe(false);
-
-    await server.buy(token, ONE_MONTH);
-    expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: true, hiddenLocation: true });
+    test('appear as turned off until the user buys another membership', async () => {
+      server.clockOffset += 40 * DAY;
+      expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: false, hiddenLocation: false });
+      expect((await privacy.getUserPrivacySetting({})).StealthMode).toBe(false);
+      await server.buy(member.token, ONE_MONTH);
+      expect(await settings.getUserSetting({})).toMatchObject({ hiddenOnline: true, hiddenLocation: true });
+      expect((await privacy.getUserPrivacySetting({})).StealthMode).toBe(true);
+    });
   });
 });
 

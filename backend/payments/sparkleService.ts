@@ -14,10 +14,14 @@ import { type Sparkle, sparkleOffers, titlesOf } from './sparkles';
 export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
   const { sparkles, balances, visits, users, media, messenger } = backend;
 
+  /**
+   * The result of a Sparkle so far. `viewers` have seen the user in a list, and `visitors` have opened the
+   * profile.
+   */
   const resultOf = (sparkle: Sparkle, viewer: number) => {
     const { id, userId, viewers = [] } = sparkle;
     const visitors = visits.during(sparkle);
-    const faceOf = ({ visitor, alias }: Visit) =>
+    const avatarUrlOf = ({ visitor, alias }: Visit) =>
       alias
         ? incognitoAvatarUrl(alias)
         : media.urlOf(users.getExisting(visitor).profile.avatar, viewer, pictureWidths.icon);
@@ -26,7 +30,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       userId,
       homepageViews: visitors.length,
       profileViews: new Set([...viewers, ...visitors.map(({ visitor }) => visitor)]).size,
-      topVisitorAvatars: visitors.slice(0, 3).map(faceOf),
+      topVisitorAvatars: visitors.slice(0, 3).map(avatarUrlOf),
     };
   };
 
@@ -62,13 +66,13 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       const sparkle = sparkles.get(callId);
       if (sparkle?.userId !== userId) throw notFound('没有找到结果', 'Result not found');
       const visitors = visits.during(sparkle);
-      const uninfluenced = visitors.filter(({ visitor }) => !sparkle.viewers?.includes(visitor)).length;
+      // Visitors who haven't seen the boost would have come anyway.
+      const otherVisitors = visitors.filter(({ visitor }) => !sparkle.viewers?.includes(visitor));
       return {
         ...resultOf(sparkle, userId),
         startTime: dateTimeText(sparkle.startedAt),
-        // How many times as many visitors the user had thanks to the boost. Visitors who haven't seen the
-        // boost would have come anyway.
-        multiple: Math.round(visitors.length / (uninfluenced || 1)) || 1,
+        // How many times as many visitors the user had thanks to the boost. At least 1.
+        multiple: Math.max(Math.round(visitors.length / Math.max(otherVisitors.length, 1)), 1),
       };
     },
 

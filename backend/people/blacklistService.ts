@@ -22,7 +22,7 @@ export function block(backend: Backend, userId: number, other: number): void {
   }
   if (userId === other || !users.get(other)) return;
   blocks.add(userId, other);
-  notices.withdrawAll(other, userId);
+  notices.removeAll(other, userId);
   removeFollower(backend, userId, other);
   removeFollower(backend, other, userId);
   lockAlbum(backend, userId, other);

@@ -49,6 +49,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
       return {};
     },
 
+    // Removes one of the caller's followers.
     unfollowReverse({ sourceId }, context) {
       removeFollower(backend, sourceId, callerOf(context).userId);
       return {};

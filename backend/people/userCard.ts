@@ -52,6 +52,7 @@ export function userCard(backend: Stores, caller: Caller, user: User) {
     hiddenLocation,
     hiddenOnline,
     onlineTime: seen && !hiddenOnline ? onlineLabel(seen.at, now(), caller.language) : '',
+    // Response types use different names for this.
     isOnline: online,
     isActive: online,
   };

@@ -7,6 +7,8 @@ import type { Stores } from '../stores';
 
 /** The size of the grid cells that hide exact positions, in degrees of latitude. This is about 400 meters. */
 const CELL_DEGREES = 0.004;
+/** The number of different places in a cell, in each direction. It is prime, so that all of them are used. */
+const PLACES_PER_CELL = 97;
 
 /**
  * The approximate position of a user that others may know, or undefined if the user hides it. Distances, the
@@ -63,13 +65,16 @@ export function nearestVisible(
  * same cell don't overlap on the map.
  */
 function approximate({ lat, lng }: Position, userId: number): Position {
-  /** Moves a coordinate to a place in its cell that depends only on the user. */
+  /**
+   * Moves a coordinate to a place in its cell that depends only on the user. Latitude and longitude need
+   * different multipliers, so that the users in a cell don't form a line.
+   */
   const snap = (value: number, cellSize: number, multiplier: number) => {
-    const offset = ((userId * multiplier) % 97) / 97;
+    const offset = ((userId * multiplier) % PLACES_PER_CELL) / PLACES_PER_CELL;
     return (Math.floor(value / cellSize) + offset) * cellSize;
   };
   const southEdge = Math.floor(lat / CELL_DEGREES) * CELL_DEGREES;
-  // Degrees of longitude become shorter toward the poles.
+  // Degrees of longitude become shorter toward the poles, where their length is 0.
   const cellWidth = CELL_DEGREES / Math.max(Math.cos((southEdge * Math.PI) / 180), 0.01);
   return { lat: snap(lat, CELL_DEGREES, 31), lng: snap(lng, cellWidth, 57) };
 }

@@ -46,15 +46,17 @@ export const positionOrUnknown = ({ lat, lng }: Position) =>
 /** The nearest city, at any distance. Undefined for an unknown position. */
 export function cityAt(lat: number, lng: number): City | undefined {
   if (!isPosition({ lat, lng })) return undefined;
-  const width = Math.cos((lat * Math.PI) / 180);
+  // Uses a flat map around the position instead of `distanceKm`, which is slower: there are many cities, and
+  // all posts and users need their region. Degrees of longitude become shorter toward the poles.
+  const lngScale = Math.cos((lat * Math.PI) / 180);
   let nearest: City | undefined;
-  let least = Number.POSITIVE_INFINITY;
+  let leastDistance = Number.POSITIVE_INFINITY;
   for (const city of cities) {
-    const across = Math.abs(city.lng - lng);
-    const x = Math.min(across, 360 - across) * width;
+    const lngDifference = Math.abs(city.lng - lng);
+    const x = Math.min(lngDifference, 360 - lngDifference) * lngScale;
     const y = city.lat - lat;
-    const distance = x * x + y * y;
-    if (distance < least) [least, nearest] = [distance, city];
+    const squaredDistance = x * x + y * y;
+    if (squaredDistance < leastDistance) [leastDistance, nearest] = [squaredDistance, city];
   }
   return nearest;
 }
@@ -66,13 +68,17 @@ export function findCity(name: string): City | undefined {
 
 /** The largest city with this Chinese name, or with an English name that starts with `word`. */
 export function searchCity(word: string): City | undefined {
-  const wanted = simplify(word);
-  return (
-    findCity(word) ?? cities.find(({ english }) => wanted.length > 2 && simplify(english).startsWith(wanted))
-  );
+  const found = findCity(word);
+  const wanted = withoutAccents(word);
+  if (found || wanted.length < MIN_ENGLISH_LETTERS) return found;
+  return cities.find(({ english }) => withoutAccents(english).startsWith(wanted));
 }
 
-const simplify = (name: string) =>
+/** Fewer letters would match too many cities. */
+const MIN_ENGLISH_LETTERS = 3;
+
+/** A name in lowercase Latin letters. Other scripts are removed. */
+const withoutAccents = (name: string) =>
   name
     .normalize('NFD')
     .replace(/[^\w ]/g, '')

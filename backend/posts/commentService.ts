@@ -17,6 +17,9 @@ const deleted = () => notFound('该评论已删除', 'This comment was deleted')
 /** Number of replies that are sent together with a comment. The app loads the others on request. */
 const REPLIES_PER_COMMENT = 2;
 
+/** Greater than the id of any reply. */
+const REPLY_CURSOR_START = 2 ** 40;
+
 export function commentService(backend: Backend): Partial<ServiceImpl<typeof CommentService>> {
   const { posts, relations, media, bans, notices } = backend;
 
@@ -150,7 +153,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
         throw permissionDenied('只能删除自己的评论', 'You can only delete your own comments');
       }
       for (const { author, id } of [comment, ...posts.repliesTo(comment)])
-        notices.withdraw({ kind: 'reply', from: author, about: id });
+        notices.remove({ kind: 'reply', from: author, about: id });
       posts.deleteComment(comment);
       return {};
     },
@@ -161,5 +164,3 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
     },
   };
 }
-
-const REPLY_CURSOR_START = 2 ** 40;

@@ -121,8 +121,8 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       // Invalidates the URLs of the files, which other users may have stored.
       media.restrict(filesOf(post));
       // Followers and mentioned users got notices that link to the post.
-      notices.withdraw({ kind: 'post', from: post.author, about: post.id });
-      notices.withdraw({ kind: 'reply', from: post.author, about: `post-${post.id}` });
+      notices.remove({ kind: 'post', from: post.author, about: post.id });
+      notices.remove({ kind: 'reply', from: post.author, about: `post-${post.id}` });
       return {};
     },
 

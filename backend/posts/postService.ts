@@ -1,5 +1,5 @@
 import type { ServiceImpl } from '@connectrpc/connect';
-import { type Post as PostService, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
 import { truncateText } from '@/ui_kit/text/truncateText';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
@@ -11,7 +11,7 @@ import { likePost } from './likePost';
 import { findPost, findSharable, isHiddenByVisibility, maySee, sourceOf } from './permissions';
 import { postCard } from './postCard';
 import { postEditing } from './postEditing';
-import { coverOf, type Post } from './posts';
+import { coverOf, isAvailable, type Post } from './posts';
 
 interface PageRequest {
   /** The cursor that the page before this one returned, or 0 for the first page. */
@@ -112,9 +112,8 @@ export function postService(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const caller = callerOf(context);
       const post = posts.all.get(postId);
       const source = post && sourceOf(backend, post);
-      const isRemoved = source && source.status >= PostStatus.RECYCLED_BY_AUTHOR;
       // Returns only the status, because the app shows its own message for deleted posts.
-      if (isRemoved) return { sourceId: source.id, status: source.status };
+      if (source && !isAvailable(source)) return { sourceId: source.id, status: source.status };
       if (source && isHiddenByVisibility(backend, caller.userId, source)) {
         const card = postCard(backend, caller, source);
         const { sourceId, visible, author, isFollowing, isFollower, releaseTime } = card;

@@ -16,7 +16,7 @@ const MAX_USERS = 200;
 const MAX_POSTS = 30;
 const MAX_POST_AGE_MS = 7 * DAY;
 
-/** Finds the users, places and posts in a part of the map. */
+/** Finds the places, posts and `others`, the users whom the caller may find, in a part of the map. */
 export function queryMap(
   backend: Backend,
   caller: Caller,
@@ -42,11 +42,12 @@ function usersIn(
 ) {
   const found = [];
   for (const user of others) {
+    if (found.length === MAX_USERS) break;
     if (user.settings.hiddenMap || !matchesFilter(backend, request, user)) continue;
     const marker = markerIn(isInArea, backend, user);
     if (marker) found.push({ ...userCard(backend, caller, user), ...marker });
   }
-  return found.slice(0, MAX_USERS);
+  return found;
 }
 
 /**

@@ -12,6 +12,8 @@ import { queryMap } from './searchMap';
 import { sparkleMethods } from './sparkleMethods';
 import { findableUsers, userMethods } from './userMethods';
 
+const TRANSACTIONS_PER_PAGE = 20;
+
 export function searchService(backend: Backend): Partial<ServiceImpl<typeof Search>> {
   const { clubs, media, balances } = backend;
 
@@ -30,6 +32,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
       const found = clubs
         .open()
         .filter(({ adminCode }) => request.adminCode === ALL_REGIONS || adminCode === request.adminCode)
+        // Without a position, there are no distances, and the places keep their order.
         .map((club) => ({ club, km: position ? distanceKm(position, club) : undefined }))
         .sort((a, b) => (a.km ?? 0) - (b.km ?? 0));
       const list = pageByNumber(found, request).map(({ club, km }) => ({
@@ -48,7 +51,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
     queryCoinFlowList({ cursor }, context) {
       const { userId, language } = callerOf(context);
       const flows = balances.flowsOf(userId);
-      const page = pageOf(flows, ({ id }) => id, cursor, 20);
+      const page = pageOf(flows, ({ id }) => id, cursor, TRANSACTIONS_PER_PAGE);
       const list = page.list.map((flow) => ({
         id: flow.id,
         title: flow.titles[language],

@@ -1,6 +1,7 @@
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import type { Language } from '../formatting';
 
+/** The texts of posts or comments. */
 type Lines = Record<Language, string[]>;
 
 const anywhere: Lines = {
@@ -61,16 +62,11 @@ const byCategory: Partial<Record<PlaceCategory, Lines>> = {
   },
 };
 
-/** Texts of posts about a place, by its category. */
-export const checkIns = Object.fromEntries(
-  (Object.values(PlaceCategory) as PlaceCategory[]).map((category) => [
-    category,
-    {
-      zh: [...(byCategory[category]?.zh ?? []), ...anywhere.zh],
-      en: [...(byCategory[category]?.en ?? []), ...anywhere.en],
-    },
-  ]),
-) as Record<PlaceCategory, Lines>;
+/** Texts of posts about a place in this category. */
+export const checkInsFor = (category: PlaceCategory): Lines => ({
+  zh: [...(byCategory[category]?.zh ?? []), ...anywhere.zh],
+  en: [...(byCategory[category]?.en ?? []), ...anywhere.en],
+});
 
 /** Comments on posts about places. */
 export const aboutCheckIns: Lines = {

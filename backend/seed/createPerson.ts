@@ -69,8 +69,7 @@ const markedPrivacy: Record<string, Partial<User['privacy']>> = {
 
 /**
  * Applies a person's mark from people.tsv. `vip1` to `vip3` start a membership, `pin:CITY` adds a pin (an
- * extra position on the map), and `left` deletes the account. `photo:NAME` and `long-hair` only change the
- * avatar, so they have no effect here.
+ * extra position on the map), and `left` deletes the account. Any other mark is the name of a setting.
  */
 function markPerson(backend: Backend, id: number, mark: string, random: Random): void {
   const { users, memberships, pins, now } = backend;
@@ -93,7 +92,12 @@ function markPerson(backend: Backend, id: number, mark: string, random: Random):
     case 'pin':
       pins.change(id, pins.add(id).number, { ...randomPositionIn(city, random), valid: true });
       break;
+    case 'photo':
+    case 'long-hair':
+      // These marks only change the avatar: see `profileOf` and drawFaces.ts.
+      break;
     default:
+      if (!markedSettings[name] && !markedPrivacy[name]) throw new Error(`Unknown mark "${mark}"`);
       turnOnSettings(backend, id, { ...markedSettings[name] }, { ...markedPrivacy[name] });
   }
 }
@@ -119,11 +123,12 @@ function contactsOf({ face, language }: SeedPerson, random: Random): Record<stri
   return Object.fromEntries(random.sample(kinds, random.below(4)).map((kind) => [kind, `quon_${face}`]));
 }
 
-/** A position within a few kilometers of the city's center. */
+/** A position near the center of a city, which must be in cities.tsv. */
 export function randomPositionIn(name: string, random: Random): Position {
   const { lat, lng } = findCity(name)!;
-  const off = () => (random.next() - 0.5) * 0.16 * random.next();
-  return { lat: lat + off(), lng: lng + off() };
+  /** At most 0.08 degrees, which is nine kilometers. Most people are closer to the center. */
+  const randomOffset = () => (random.next() - 0.5) * 0.16 * random.next();
+  return { lat: lat + randomOffset(), lng: lng + randomOffset() };
 }
 
 function bodyTypeOf({ weight, height }: SeedPerson): BodyType {
@@ -135,6 +140,7 @@ function bodyTypeOf({ weight, height }: SeedPerson): BodyType {
   return BodyType.Muscle;
 }
 
+/** The profile from people.tsv. Random ids fill the fields that the table doesn't have. */
 function profileOf(person: SeedPerson, random: Random): Partial<User['profile']> {
   const home = findCity(person.hometown);
   const city = findCity(person.city);

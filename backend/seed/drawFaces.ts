@@ -14,9 +14,9 @@ const photos = readdirSync(folder('photos')).filter((file) => file.endsWith('.jp
 /** The numbers of the short and long hairstyles in the avatar library. */
 const shortHair = [1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 20, 22, 28, 37, 38, 39, 43, 44, 46, 47];
 const longHair = [13, 15, 16, 18, 19, 24, 32, 35];
-const skins = ['fbe3d2', 'f6d2b6', 'f3c9a5', 'e9b78c', 'd59e72', 'a9714b'];
-const hairs = ['1d1a1f', '2a1e1d', '3a2a23', '241f22', '5a3c28', '8a5a35'];
-const shirts = [
+const skinColors = ['fbe3d2', 'f6d2b6', 'f3c9a5', 'e9b78c', 'd59e72', 'a9714b'];
+const hairColors = ['1d1a1f', '2a1e1d', '3a2a23', '241f22', '5a3c28', '8a5a35'];
+const shirtColors = [
   '#2f4f8f',
   '#2f7a64',
   '#f7617c',
@@ -40,7 +40,7 @@ const mouths = [
 
 /**
  * Chooses one of several variants by the person's number, so that people with consecutive numbers look
- * different.
+ * different. Each feature needs its own `step`, so that the same features don't always appear together.
  */
 type Choose = <T>(variants: readonly T[], step: number) => T;
 
@@ -58,21 +58,21 @@ async function drawPortrait(person: SeedPerson, number: number): Promise<void> {
 
 function drawFigure({ face, marks }: SeedPerson, choose: Choose): string {
   const hasLongHair = marks.includes('long-hair');
-  const hairColor = [choose(hairs, 5)];
+  const hairColor = [choose(hairColors, 5)];
   const hair = `variant${String(choose(hasLongHair ? longHair : shortHair, 4)).padStart(2, '0')}`;
   const head = createAvatar(lorelei, {
     seed: face,
     hair: [hair as 'variant01'],
     hairColor,
     eyebrowsColor: hairColor,
-    skinColor: [choose(skins, 7)],
+    skinColor: [choose(skinColors, 7)],
     mouth: [choose(mouths, 3)],
     beardProbability: hasLongHair ? 0 : 8,
     glassesProbability: 20,
     hairAccessoriesProbability: 0,
     earringsProbability: 10,
   }).toString();
-  const shirt = `<path d="M70 980c14-130 130-168 262-196 40 96 226 104 290-10 140 30 250 70 268 206z" fill="${choose(shirts, 2)}"/>
+  const shirt = `<path d="M70 980c14-130 130-168 262-196 40 96 226 104 290-10 140 30 250 70 268 206z" fill="${choose(shirtColors, 2)}"/>
      <path d="M332 784c40 96 226 104 290-10" fill="none" stroke="#0003" stroke-width="22" stroke-linecap="round"/>`;
   return head.replace(/<\/svg>$/, `${shirt}</svg>`);
 }

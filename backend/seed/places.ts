@@ -8,7 +8,7 @@ import { cityAt, isInChina } from '../places/regions';
 import { emptyPost } from '../posts/posts';
 import { readTable } from '../storage/readTable';
 import { addComments } from './addComments';
-import { aboutCheckIns, checkIns } from './checkIns';
+import { aboutCheckIns, checkInsFor } from './checkIns';
 import { languageOf } from './createPerson';
 import { mediaOf } from './pictures';
 import type { Random } from './random';
@@ -81,7 +81,7 @@ async function publishCheckIns(
   random: Random,
 ): Promise<void> {
   const { posts, now } = backend;
-  const { zh, en } = checkIns[club.category];
+  const { zh, en } = checkInsFor(club.category);
   const texts = { zh: random.sample(zh, zh.length), en: random.sample(en, en.length) };
   const photos = random.sample(guestPhotos, guestPhotos.length);
   for (const guest of random.sample(locals, 3 + random.below(5))) {

@@ -14,7 +14,10 @@ import type { Random } from './random';
 /** The age of the oldest post. */
 const PERIOD_MS = 45 * DAY;
 
-/** Publishes everybody's posts with comments and likes, from the oldest to the newest. */
+/**
+ * Publishes everybody's posts with comments and likes, from the oldest to the newest. Only few posts get many
+ * likes.
+ */
 export async function seedPosts(backend: Backend, people: User[], random: Random): Promise<void> {
   const drafts = shuffledDrafts(random);
   const writers = { zh: people.filter(speaks('zh')), en: people.filter(speaks('en')) };
@@ -71,6 +74,7 @@ const replyPerms = [
   ...Array<PostReplyPerm>(28).fill(PostReplyPerm.UNLIMITED),
 ];
 
+/** Lets people forward the 25 posts with the most likes. */
 function forwardSome(backend: Backend, people: User[], random: Random): void {
   const popular = backend.posts
     .newest()
@@ -82,6 +86,6 @@ function forwardSome(backend: Backend, people: User[], random: Random): void {
   }
 }
 
-/** A random time between `at` and now. */
+/** A random time between `at` and now. Most are soon after `at`, and none is more than 30 hours later. */
 const randomTimeAfter = ({ now }: Backend, at: number, random: Random) =>
-  Math.min(at + random.next() ** 2 * 30 * HOUR, now() - random.below(5 * MINUTE));
+  at + random.next() * random.next() * Math.min(30 * HOUR, now() - at);

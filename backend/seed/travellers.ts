@@ -66,6 +66,7 @@ export function populateNearby(backend: Backend): (visitor: Caller) => Promise<v
   const checks = new Map<string, Promise<void>>();
   return async ({ userId, position }) => {
     if (!position) return;
+    // An area is half a degree wide.
     const key = [userId, Math.round(position.lat * 2), Math.round(position.lng * 2)].join();
     if (!checks.has(key)) {
       const isPopulated = !isAlone(backend, position);
@@ -88,6 +89,7 @@ function isAlone({ users }: Backend, here: Position): boolean {
  */
 async function populate(backend: Backend, here: Position): Promise<void> {
   const random = new Random(Math.round(here.lat * 1000));
+  /** A position within a few kilometers of the user. */
   const randomPosition = () => ({
     lat: here.lat + (random.next() - 0.5) * 0.08,
     lng: here.lng + (random.next() - 0.5) * 0.1,
@@ -99,6 +101,7 @@ async function populate(backend: Backend, here: Position): Promise<void> {
   const chosen = [...random.sample(locals, NEW_LOCALS), ...random.sample(foreigners, NEW_FOREIGNERS)];
   const created = chosen.map((person) => {
     const phone = `139${backend.store.nextNumber('travellerPhone', 90_000_000)}`;
+    // This isn't the hash of any password, so nobody can log in to the account.
     const account = { phone, password: 'nobody knows' };
     const user = createPerson(backend, { ...person, city: city.name }, account, randomPosition(), random);
     backend.messenger.bots.add(imUidOf(user.id));

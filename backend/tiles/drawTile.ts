@@ -4,7 +4,7 @@ import { drawLabel } from './drawLabel';
 import { pointsOf } from './labelOverlaps';
 import { streetNames } from './streetNames';
 import { drawStreets } from './streets';
-import { borderPath, isLand, landPath, type TilePosition } from './worldMap';
+import { borderPath, isLand, landPath, TILE_PIXELS, type TilePosition } from './worldMap';
 
 export type MapStyle = 'dark' | 'light';
 
@@ -54,10 +54,10 @@ export interface Tile extends TilePosition {
 export function drawTile(tile: Tile): string {
   const color = colors[tile.style];
   const land = landPath(tile);
-  const size = 256 * tile.pixelRatio;
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 256 256" fill="none" stroke-linejoin="round" stroke-linecap="round">
+  const size = TILE_PIXELS * tile.pixelRatio;
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}" viewBox="0 0 ${TILE_PIXELS} ${TILE_PIXELS}" fill="none" stroke-linejoin="round" stroke-linecap="round">
     <clipPath id="land"><path d="${land}"/></clipPath>
-    <rect width="256" height="256" fill="${color.sea}"/>
+    <rect width="${TILE_PIXELS}" height="${TILE_PIXELS}" fill="${color.sea}"/>
     <path d="${land}" fill="${color.land}"/>
     <g clip-path="url(#land)">
       ${land && drawStreetMap(tile)}
@@ -71,6 +71,7 @@ export function drawTile(tile: Tile): string {
 function drawStreetMap(tile: Tile): string {
   const color = colors[tile.style];
   const { roads, streets, lanes, rivers, parks, buildings } = drawStreets(tile);
+  // Widths are in pixels at zoom level 14, and double with each level.
   const zoomFactor = 2 ** (tile.z - 14);
   const laneWidth = Math.min(1.4 * zoomFactor, 9);
   const streetWidth = Math.min(2.2 * zoomFactor, 14);

@@ -23,8 +23,17 @@ const STREET_NAMES_ZOOM = 13;
 const QUARTERS_ZOOM = 10;
 /** Distance between two labels of the same street, in pixels. */
 const NAME_DISTANCE = 420;
+/** Font sizes in pixels. */
+const STREET_NAME_SIZE = 11.5;
 const PARK_NAME_SIZE = 11.5;
 const QUARTER_NAME_SIZE = 13;
+const OVERVIEW_NAME_SIZE = 12;
+/** Distance between the names of quarters in the overview, in pixels. */
+const OVERVIEW_NAME_DISTANCE = 140;
+/** Names from neighboring tiles can reach this many pixels into a tile. */
+const MAX_OVERHANG = 70;
+/** A name fits between two crossings if they are this many pixels apart. */
+const MIN_SPACE_FOR_NAME = 128;
 /** The name of a street changes after this many grid units. */
 const UNITS_PER_NAME = 6;
 
@@ -35,9 +44,7 @@ const UNITS_PER_NAME = 6;
 export function streetNames(tile: TilePosition, language: Language): PlaceLabel[] {
   if (tile.z < QUARTERS_ZOOM) return [];
   const names = tile.z < STREET_NAMES_ZOOM ? overviewNames(tile, language) : closeUpNames(tile, language);
-  // Names from neighboring tiles can reach into this one.
-  const margin = 70;
-  const isNear = (value: number) => value > -margin && value < TILE_PIXELS + margin;
+  const isNear = (value: number) => value > -MAX_OVERHANG && value < TILE_PIXELS + MAX_OVERHANG;
   return names.filter(({ x, y }) => isNear(x) && isNear(y));
 }
 
@@ -74,14 +81,15 @@ function streetLabels(kind: LineKind, grid: Grid, language: Language): PlaceLabe
   if (blockPixels < TILE_PIXELS) return [];
   const stretches = labelStretches(block, pixelsPerUnit);
   const blocksPerLabel = Math.max(1, Math.round(NAME_DISTANCE / blockPixels));
-  // Every fourth street is also a road, which has its own labels.
-  const isRoad = (line: number) => kind !== 'roads' && line % 4 === 0;
+  // Every fourth street is part of a road, and every fourth lane is part of a street. These have their own
+  // labels.
+  const isPartOfWiderStreet = (line: number) => kind !== 'roads' && line % 4 === 0;
   const labels: PlaceLabel[] = [];
   for (const { column, row } of blocksOf(area, perUnit)) {
     const x = column * block;
     const y = row * block;
     // From each crossing, one street leads east and another one south. Labels of parallel streets are
-    // staggered.
+    // staggered. The seeds of their names contain different fractions, so that the two get different names.
     const eastward = {
       line: row,
       isLabeled: (column + 2 * row) % blocksPerLabel === 0,
@@ -95,7 +103,7 @@ function streetLabels(kind: LineKind, grid: Grid, language: Language): PlaceLabe
       pointAt: (distance: number): GridPoint => [x, y + distance],
     };
     for (const { line, isLabeled, nameSeeds, pointAt } of [eastward, southward]) {
-      if (!isLabeled || isRoad(line) || !exists(...pointAt(block / 3), isTown)) continue;
+      if (!isLabeled || isPartOfWiderStreet(line) || !exists(...pointAt(block / 3), isTown)) continue;
       const text = nameFor(placeNames[kind], ...nameSeeds, language);
       for (const { start, end } of stretches)
         labels.push(labelAlong('street', text, toPixels(...pointAt(start)), toPixels(...pointAt(end))));
@@ -113,7 +121,9 @@ function labelStretches(block: number, pixelsPerUnit: number): { start: number; 
   const halfLength = block / count / 8;
   // Labels are centered between two lanes if a name fits there, and otherwise between two streets.
   const crossingsPerUnit =
-    pixelsPerUnit / lineKinds.lanes.perUnit < 128 ? lineKinds.streets.perUnit : lineKinds.lanes.perUnit;
+    pixelsPerUnit / lineKinds.lanes.perUnit < MIN_SPACE_FOR_NAME
+      ? lineKinds.streets.perUnit
+      : lineKinds.lanes.perUnit;
   const betweenCrossings = (position: number) =>
     (Math.floor(position * crossingsPerUnit) + 0.5) / crossingsPerUnit;
   return Array.from({ length: count }, (_, n) => {
@@ -145,10 +155,15 @@ function riverLabels({ area, toPixels, pixelsPerUnit }: Grid, language: Language
  * center.
  */
 function quarterLabels({ area, toPixels, pixelsPerUnit }: Grid, language: Language): PlaceLabel[] {
-  const gap = 140 / pixelsPerUnit;
+  const gap = OVERVIEW_NAME_DISTANCE / pixelsPerUnit;
   return blocksOf(area, 1 / gap).map(({ column, row }): PlaceLabel => {
     const text = nthName(placeNames.quarters, column + 3 * row)[language];
-    return { kind: 'quarter', text, size: 12, ...toPixels((column + 0.5) * gap, (row + 0.5) * gap) };
+    return {
+      kind: 'quarter',
+      text,
+      size: OVERVIEW_NAME_SIZE,
+      ...toPixels((column + 0.5) * gap, (row + 0.5) * gap),
+    };
   });
 }
 
@@ -188,6 +203,7 @@ function parkAndQuarterLabels(
 const nthName = <Name>(names: Name[], index: number): Name =>
   names[((index % names.length) + names.length) % names.length]!;
 
+/** The blocks in an area of the grid, with a margin of one block. A grid unit has `perUnit` blocks. */
 function blocksOf({ from, to }: Grid['area'], perUnit: number): { column: number; row: number }[] {
   const left = Math.floor(from.x * perUnit) - 1;
   const top = Math.floor(from.y * perUnit) - 1;
@@ -204,5 +220,5 @@ function labelAlong(kind: PlaceLabel['kind'], text: string, from: Point, to: Poi
   let rotation = (Math.atan2(to.y - from.y, to.x - from.x) * 180) / Math.PI;
   if (rotation > 90) rotation -= 180;
   if (rotation <= -90) rotation += 180;
-  return { kind, text, size: 11.5, rotation, x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
+  return { kind, text, size: STREET_NAME_SIZE, rotation, x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
 }

@@ -15,8 +15,13 @@ export const TILE_PIXELS = 256;
 /** Coordinates are stored as integers, in quarters of a pixel. */
 const UNITS_PER_PIXEL = 4;
 
+/**
+ * Options for cutting the map into tiles. The simplification `tolerance` and the margin `buffer` are in these
+ * units.
+ */
 const options = {
   maxZoom: MAX_ZOOM,
+  /** Tiles up to this level are created at the start, and others when they are needed. */
   indexMaxZoom: 4,
   tolerance: 2,
   extent: TILE_PIXELS * UNITS_PER_PIXEL,

@@ -56,17 +56,28 @@ export const otherShops: Shops = {
   write: (street, kind, number) => ({ name: `${street} ${kind}`, address: `${number} ${street}` }),
 };
 
-/** Invents shops around a position. Nearby positions get the same shops. */
+/** The shops are invented for each cell of a grid, in degrees. This is about one kilometer. */
+const CELL_DEGREES = 0.01;
+/** Each shop is this much farther from the middle of its cell than the previous one. */
+const SHOP_DISTANCE_DEGREES = 0.0012;
+/** This angle between two consecutive shops, in radians, spreads them evenly in all directions. */
+const SHOP_ANGLE = 2.4;
+
+/** Invents one shop of each kind around a position. All positions in a grid cell get the same shops. */
 export function shopsAround(here: Position, { kinds, streets, write }: Shops): Place[] {
-  const seed = Math.round(here.lat * 100) * 31 + Math.round(here.lng * 100);
+  const row = Math.round(here.lat / CELL_DEGREES);
+  const column = Math.round(here.lng / CELL_DEGREES);
+  // The factors are arbitrary. They only make the addresses look random.
+  const seed = Math.abs(row * 31 + column);
   return kinds.map((kind, n) => {
-    const direction = (n * 2.4 + seed) % (2 * Math.PI);
-    const distance = 0.0012 * (n + 1);
-    const street = streets[Math.abs(seed + n * 3) % streets.length]!;
-    const place = {
-      lat: here.lat + Math.sin(direction) * distance,
-      lng: here.lng + Math.cos(direction) * distance,
+    const street = streets[(seed + n * 3) % streets.length]!;
+    const houseNumber = 8 + ((seed + n * 37) % 300);
+    const direction = seed + n * SHOP_ANGLE;
+    const distance = (n + 1) * SHOP_DISTANCE_DEGREES;
+    return {
+      ...write(street, kind, houseNumber),
+      lat: row * CELL_DEGREES + Math.sin(direction) * distance,
+      lng: column * CELL_DEGREES + Math.cos(direction) * distance,
     };
-    return { ...write(street, kind, 8 + ((Math.abs(seed) + n * 37) % 300)), ...place };
   });
 }

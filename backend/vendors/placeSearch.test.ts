@@ -8,8 +8,11 @@ beforeAll(async () => {
 afterAll(() => server.end());
 
 describe('the place search in China', () => {
-  async function search(keyWord: string): Promise<{ name: string; lonlat: string }[]> {
-    const postStr = encodeURIComponent(JSON.stringify({ keyWord, pointLonlat: '121.0,31.2' }));
+  async function search(
+    keyWord: string,
+    pointLonlat = '121.0,31.2',
+  ): Promise<{ name: string; lonlat: string }[]> {
+    const postStr = encodeURIComponent(JSON.stringify({ keyWord, pointLonlat }));
     const response = await fetch(`${server.web}/search/v2/search?postStr=${postStr}&type=query&tk=x`);
     return ((await response.json()) as { pois: { name: string; lonlat: string }[] }).pois;
   }
@@ -22,6 +25,12 @@ describe('the place search in China', () => {
   test('returns nearby places if the search field is empty', async () => {
     // The place search requires a keyword, so the app sends this word if the field is empty.
     expect(await search('门')).toHaveLength(10);
+  });
+
+  test('returns the same places in the same positions after the user has walked a few steps', async () => {
+    const positionsFrom = async (here: string) =>
+      (await search('门', here)).map(({ name, lonlat }) => `${name} ${lonlat}`);
+    expect(await positionsFrom('121.001,31.202')).toEqual(await positionsFrom('121.0,31.2'));
   });
 });
 

@@ -17,7 +17,7 @@ export async function placeSearch(web: HttpRequest): Promise<void> {
 }
 
 function searchChina({ backend, response, query }: HttpRequest): void {
-  const { keyWord = '', pointLonlat = '' } = parse(query.get('postStr'));
+  const { keyWord = '', pointLonlat = '' } = parseObject(query.get('postStr'));
   const [lng, lat] = String(pointLonlat).split(',').map(Number);
   const here = { lat: lat || 0, lng: lng || 0 };
   // The app searches for "门" (door) to list all places nearby.
@@ -55,24 +55,26 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
   sendJson(response, { places });
 }
 
-/** Finds matching cities, places that users have added, and nearby shops. An empty text finds only shops. */
-function findPlaces({ clubs }: Backend, text: string, here: Position, shops: Shops): Place[] {
-  const word = text.trim();
-  const query = foldForSearch(word);
+/** Finds matching cities, places that users have added, and nearby shops. An empty word finds only shops. */
+function findPlaces({ clubs }: Backend, searchText: string, here: Position, shops: Shops): Place[] {
+  const word = searchText.trim();
+  const foldedWord = foldForSearch(word);
   const city = searchCity(word);
   const cities = city ? [{ ...city, name: nameOf(city, word), address: city.region }] : [];
-  const places = clubs.open().filter(({ name }) => query && foldForSearch(name).includes(query));
+  const places = clubs.open().filter(({ name }) => foldedWord && foldForSearch(name).includes(foldedWord));
   const nearby = shopsAround(here, shops);
-  const matches = nearby.filter(({ name, address }) => foldForSearch(`${name}${address}`).includes(query));
+  const matches = nearby.filter(({ name, address }) =>
+    foldForSearch(`${name}${address}`).includes(foldedWord),
+  );
   // Without a match, returns a shop with the searched name, so that users can always choose something.
-  const invented = matches.length > 0 ? matches : [{ ...nearby[0]!, name: word }];
-  return [...cities, ...places, ...invented].slice(0, MAX_RESULTS);
+  const found = matches.length > 0 ? matches : [{ ...nearby[0]!, name: word }];
+  return [...cities, ...places, ...found].slice(0, MAX_RESULTS);
 }
 
 /** The city's name in the language of the search. */
 const nameOf = ({ name, english }: City, word: string) => (/\p{Script=Han}/u.test(word) ? name : english);
 
-function parse(text: string | null): Record<string, unknown> {
+function parseObject(text: string | null): Record<string, unknown> {
   try {
     return Object(JSON.parse(text ?? '{}'));
   } catch {

@@ -4,7 +4,7 @@ import { webOrigins } from '../settings';
 /** What users can share with people outside the app. */
 export type SharedKind = 'user' | 'post' | 'club';
 
-const keyOf = (media: Media, kind: SharedKind, id: number) => media.sealOf(`page ${kind} ${id}`);
+const keyOf = (media: Media, kind: SharedKind, id: number) => media.signatures.sealOf(`page ${kind} ${id}`);
 
 /**
  * The page opens only with the key in its URL. Otherwise, scrapers

@@ -20,15 +20,16 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
   const { users, media } = backend;
   const { chats, history, swaps } = backend.messenger;
 
-  const titleOf = (caller: Caller, channelId: string) => {
+  /** What the title bar of a chat shows. */
+  const describeChat = (caller: Caller, channelId: string) => {
     const group = chats.groups.get(channelId);
     if (group) {
       const logo = media.urlOf(group.logo, caller.userId);
       return { channelType: ChannelType.ChannelTypeGroup, name: group.name, logo };
     }
-    const user = users.get(userIdOf(channelId) ?? 0);
     const channelType = ChannelType.ChannelTypePerson;
     if (isSystemAccount(channelId)) return { channelType, name: systemNames[channelId] };
+    const user = users.get(userIdOf(channelId) ?? 0);
     if (!user) throw notFound('会话不存在', 'Chat not found');
     return { channelType, ...partnerInfo(backend, caller, user) };
   };
@@ -37,7 +38,7 @@ export function channelService(backend: Backend): ServiceImpl<typeof Channel> {
     getInfo({ channelId }, context) {
       const caller = callerOf(context);
       const { mute, stick } = chats.views.of(imUidOf(caller.userId), channelId);
-      return { channelId, mute, stick, receipt: true, ...titleOf(caller, channelId) };
+      return { channelId, mute, stick, receipt: true, ...describeChat(caller, channelId) };
     },
 
     syncMsg(request, context) {

@@ -19,7 +19,7 @@ export function messageService({ messenger }: Backend): ServiceImpl<typeof Messa
       return {};
     },
     revoke({ channelId, messageId }, context) {
-      actions.revoke(imUidOf(callerOf(context).userId), channelId, messageId);
+      actions.recall(imUidOf(callerOf(context).userId), channelId, messageId);
       return {};
     },
     flame({ channelId, messageId }, context) {

@@ -4,6 +4,8 @@ import { textContent as text } from '../../im/textContent';
 import { inBoth } from './contents';
 import { mine, type SeedChat, theirs } from './SeedChat';
 
+const MINUTES_PER_DAY = 60 * 24;
+
 const sparkle = (title: string, content: string, buttonDesc: string) => ({
   type: OperationContent.type,
   operation: { image: 'call_start', title, content, buttonDesc, buttonLink: 'quonapp://setting/spark' },
@@ -12,7 +14,7 @@ const sparkle = (title: string, content: string, buttonDesc: string) => ({
 /** Chats with the product's own accounts, by channel. */
 export const systemChats: Partial<Record<SystemAccount, SeedChat>> = {
   [systemAccounts.sparkles]: {
-    minutesAgo: 60 * 24 * 10,
+    minutesAgo: 10 * MINUTES_PER_DAY,
     messages: [
       theirs(
         inBoth(
@@ -23,7 +25,7 @@ export const systemChats: Partial<Record<SystemAccount, SeedChat>> = {
     ],
   },
   [systemAccounts.admin]: {
-    minutesAgo: 60 * 24 * 3,
+    minutesAgo: 3 * MINUTES_PER_DAY,
     messages: [
       theirs(
         inBoth(
@@ -46,11 +48,11 @@ export const systemChats: Partial<Record<SystemAccount, SeedChat>> = {
     ],
   },
   [systemAccounts.reviews]: {
-    minutesAgo: 60 * 24 * 3 + 30,
+    minutesAgo: 3 * MINUTES_PER_DAY + 30,
     messages: [theirs(inBoth(text('你的头像已通过审核'), text('Your avatar has been approved')))],
   },
   [systemAccounts.support]: {
-    minutesAgo: 60 * 24 * 6,
+    minutesAgo: 6 * MINUTES_PER_DAY,
     messages: [
       mine(
         inBoth(

@@ -5,6 +5,7 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { DAY, HOUR } from '../../clock';
+import type { Language } from '../../formatting';
 import { sparkleNotice } from '../../jobs';
 import { placeReviewNotice } from '../../moderation/reviews';
 import { sparkleOffers, titlesOf } from '../../payments/sparkles';
@@ -22,30 +23,44 @@ export function seedBelongings(backend: Backend, { id }: User, pinCities: string
   createRejectedPlace(backend, id, random);
 }
 
-const receivedSparks = [
-  { coins: 7, zh: '新人七天连续签到奖励', en: '7-day check-in reward' },
-  { coins: 42, zh: '开通会员3个月', en: '3 months of VIP' },
-  { coins: 49, zh: '充值火花', en: 'Sparks top-up' },
-  { coins: 18, zh: '退回：呼唤未开始', en: 'Refund: Sparkle didn’t start' },
-  { coins: 130, zh: '充值火花', en: 'Sparks top-up' },
-];
 const { HalfHour, TwoHours, TwentyFourHours } = CallDuration;
-const boughtSparkles = [
-  ...[HalfHour, HalfHour, TwoHours, HalfHour],
-  ...[TwentyFourHours, HalfHour, TwoHours, HalfHour],
-  ...[HalfHour, TwoHours, TwentyFourHours, HalfHour],
-  ...[TwoHours, HalfHour, HalfHour, TwentyFourHours],
-  ...[TwoHours, HalfHour, HalfHour, TwoHours],
+
+/** The Sparks that a user has received, and the Sparkles (paid boosts) for which they were then spent. */
+const transactions: { received: Record<Language, string> & { coins: number }; spentOn: CallDuration[] }[] = [
+  {
+    received: { coins: 7, zh: '新人七天连续签到奖励', en: '7-day check-in reward' },
+    spentOn: [HalfHour, HalfHour, TwoHours, HalfHour],
+  },
+  {
+    received: { coins: 42, zh: '开通会员3个月', en: '3 months of VIP' },
+    spentOn: [TwentyFourHours, HalfHour, TwoHours, HalfHour],
+  },
+  {
+    received: { coins: 49, zh: '充值火花', en: 'Sparks top-up' },
+    spentOn: [HalfHour, TwoHours, TwentyFourHours, HalfHour],
+  },
+  {
+    received: { coins: 18, zh: '退回：呼唤未开始', en: 'Refund: Sparkle didn’t start' },
+    spentOn: [TwoHours, HalfHour, HalfHour, TwentyFourHours],
+  },
+  {
+    received: { coins: 130, zh: '充值火花', en: 'Sparks top-up' },
+    spentOn: [TwoHours, HalfHour, HalfHour, TwoHours],
+  },
 ];
+const PURCHASE_INTERVAL_MS = 4.3 * DAY;
 
 /** Creates a transaction history for the user's balance of Sparks, the app's currency. */
 function spendSparks({ balances, now }: Backend, id: number): void {
-  for (const [index, duration] of boughtSparkles.entries()) {
-    const at = now() - (boughtSparkles.length - index) * 4.3 * DAY;
-    const received = index % 4 === 0 ? receivedSparks[index / 4] : undefined;
-    if (received) balances.change(id, received.coins, received, at);
-    const offer = sparkleOffers[duration];
-    balances.change(id, -offer.price, titlesOf(offer), at + 3 * HOUR);
+  const purchaseCount = transactions.flatMap(({ spentOn }) => spentOn).length;
+  let at = now() - purchaseCount * PURCHASE_INTERVAL_MS;
+  for (const { received, spentOn } of transactions) {
+    balances.change(id, received.coins, received, at);
+    for (const duration of spentOn) {
+      const offer = sparkleOffers[duration];
+      balances.change(id, -offer.price, titlesOf(offer), at + 3 * HOUR);
+      at += PURCHASE_INTERVAL_MS;
+    }
   }
 }
 
@@ -74,8 +89,9 @@ function createSparkles(backend: Backend, id: number, random: Random): void {
  * turned off.
  */
 function buyPins({ pins }: Backend, id: number, cities: string[], random: Random): void {
-  for (const [n, city] of cities.entries()) {
-    pins.change(id, pins.add(id).number, { ...randomPositionIn(city, random), valid: n !== 1 });
+  for (const [index, city] of cities.entries()) {
+    const isOn = index !== 1;
+    pins.change(id, pins.add(id).number, { ...randomPositionIn(city, random), valid: isOn });
   }
   pins.add(id);
 }

@@ -50,6 +50,9 @@ async function publishOwnPost(
   return posts.publish(post, now() - hoursAgo * HOUR);
 }
 
+/** The other comments have fixed texts, because random ones would repeat themselves. */
+const MAX_RANDOM_COMMENTS = 20;
+
 function addReactions(
   backend: Backend,
   post: Post,
@@ -61,7 +64,7 @@ function addReactions(
   const randomTime = () => post.at + random.next() * Math.min(hoursAgo, 40) * HOUR;
   for (const fan of random.sample(others, 12 + random.below(50)))
     backend.posts.likes.add(fan.id, post.id, randomTime());
-  if (commentCount > 20) {
+  if (commentCount > MAX_RANDOM_COMMENTS) {
     addManyComments(backend, post, owner, others, commentCount);
     return;
   }
@@ -73,47 +76,63 @@ function addReactions(
 }
 
 /** Adds many comments. The newest one, which the app shows at the top, starts a long discussion. */
-function addManyComments(
-  { posts, now }: Backend,
+function addManyComments(backend: Backend, post: Post, owner: User, guests: User[], count: number): void {
+  const discussionStart = backend.now() - 66 * MINUTE;
+  addSingleComments(backend, post, owner, guests, { count: count - 1, until: discussionStart });
+  addDiscussion(backend, post, [owner, ...guests.slice(0, 3)], discussionStart);
+}
+
+/** Adds comments at regular intervals. Some have a mention, a picture, or a like by the post's owner. */
+function addSingleComments(
+  { posts }: Backend,
   post: Post,
   owner: User,
   guests: User[],
-  count: number,
+  { count, until }: { count: number; until: number },
 ): void {
-  const discussionStart = now() - 66 * MINUTE;
-  const firstCommentAt = post.at + 4 * MINUTE;
-  const interval = (discussionStart - firstCommentAt) / count;
+  const start = post.at + 4 * MINUTE;
+  const interval = (until - start) / (count + 1);
   const guest = (index: number) => guests[index % guests.length]!;
-
-  for (let n = 1; n < count; n++) {
-    const at = firstCommentAt + n * interval;
-    const mention = n % 5 === 0 ? `@${guest(n + 5).profile.nickname} ` : '';
+  for (let n = 1; n <= count; n++) {
+    const at = start + n * interval;
+    const hasMention = n % 5 === 0;
+    const hasPicture = n % 7 === 3;
+    const isLikedByOwner = n % 6 === 0;
+    const likeCount = (n * 7) % 11;
+    const mention = hasMention ? `@${guest(n + 5).profile.nickname} ` : '';
     const comment = posts.addComment(
       {
         ...emptyComment,
         postId: post.id,
         author: guest(n).id,
         content: mention + comments[n % comments.length]!,
-        image: n % 7 === 3 ? 'seed/photos/espresso.jpg' : '',
+        image: hasPicture ? 'seed/photos/espresso.jpg' : '',
         mentions: mentionsIn(mention, guests),
       },
       at,
     );
-    const likeCount = (n * 7) % 11;
     for (let fan = 1; fan <= likeCount; fan++) posts.commentLikes.add(guest(n + fan).id, comment.id, at);
-    if (n % 6 === 0) posts.commentLikes.add(owner.id, comment.id, at);
+    if (isLikedByOwner) posts.commentLikes.add(owner.id, comment.id, at);
   }
+}
 
+/** Adds the comment that opens the discussion, and its replies. The owner and three guests take turns. */
+function addDiscussion(
+  { posts }: Backend,
+  post: Post,
+  speakers: [owner: User, ...guests: User[]],
+  start: number,
+): void {
+  const [, firstGuest] = speakers;
   const opening = posts.addComment(
-    { ...emptyComment, postId: post.id, author: guest(0).id, content: thread.opening },
-    discussionStart,
+    { ...emptyComment, postId: post.id, author: firstGuest!.id, content: thread.opening },
+    start,
   );
-  const speakers = [owner, guest(0), guest(1), guest(2)];
   let replyId = opening.id;
   for (const [index, content] of thread.replies.entries()) {
     const author = speakers[index % speakers.length]!.id;
     const reply = { ...emptyComment, postId: post.id, author, content, threadId: opening.id, replyId };
-    replyId = posts.addComment(reply, discussionStart + (index + 1) * 2 * MINUTE).id;
+    replyId = posts.addComment(reply, start + (index + 1) * 2 * MINUTE).id;
   }
 }
 

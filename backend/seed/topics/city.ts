@@ -1,5 +1,7 @@
 import type { Topic } from './topic';
 
+/* Each post is a list: first its text, and then the names of its pictures in photos/. */
+
 export const work: Topic = {
   zh: {
     posts: [

@@ -72,7 +72,7 @@ export async function receive(chat: ChatModel, text: string): Promise<MessageRec
 
 /** Lets Ben recall a message that he has sent to Ann. */
 export function recallAsBen({ messageId }: MessageRecord): void {
-  world.backend.messenger.actions.revoke(ben.uid, ann.uid, messageId);
+  world.backend.messenger.actions.recall(ben.uid, ann.uid, messageId);
 }
 
 export const textOf = (body: MessageContent) => ('text' in body ? body.text : `${body.type}`);

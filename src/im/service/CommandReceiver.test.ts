@@ -24,7 +24,7 @@ describe('when the phone has missed commands from the server, the app', () => {
     const { message } = world.say(ben, ann, 'oops');
     await eventually(() => expect(im.totalUnread).toBe(1));
     await im.connection.disconnect();
-    world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+    world.backend.messenger.actions.recall(ben.uid, ann.uid, String(message!.id));
     await im.ensureStarted();
     await eventually(async () =>
       expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true),
@@ -51,7 +51,7 @@ describe('when the phone has missed commands from the server, the app', () => {
 
   it('shows no notifications about recalled messages at the first login on a new phone', async () => {
     const { message } = world.say(ben, ann, 'oops');
-    world.backend.messenger.actions.revoke(ben.uid, ann.uid, String(message!.id));
+    world.backend.messenger.actions.recall(ben.uid, ann.uid, String(message!.id));
     const { im, services, notifications } = await world.openApp(ann);
     Object.assign(services.device.lifecycle, { state: 'hidden' });
     await im.ensureStarted();

@@ -51,7 +51,7 @@ async function untilSettled(unread: number) {
 }
 
 const recall = (from: Person, { message }: ReturnType<AppWorld['say']>) =>
-  world.backend.messenger.actions.revoke(from.uid, ann.uid, String(message!.id));
+  world.backend.messenger.actions.recall(from.uid, ann.uid, String(message!.id));
 
 describe('the banner for a new message', () => {
   it('shows the sender’s alias and the text', async () => {
@@ -328,7 +328,7 @@ describe('when a phone comes back online while the app is in the background', ()
     await loseNetwork();
     recall(ben, first);
     recall(ben, second);
-    notices.withdraw(comment);
+    notices.remove(comment);
     app.phone.network = ['wifi'];
     // A notification replaces an earlier one with the same id.
     const shown = () => [...new Map(app.notifications.map(({ id, body }) => [id, body])).values()];

@@ -60,7 +60,7 @@ describe('an open chat', () => {
   it('shows that a received message was recalled', async () => {
     const id = say(ben, 'oops');
     await eventually(() => expect(chat.oldest()?.messageId).toBe(id));
-    world.backend.messenger.actions.revoke(ben.uid, ann.uid, id);
+    world.backend.messenger.actions.recall(ben.uid, ann.uid, id);
     await eventually(() => expect(chat.oldest()?.extra.revoke).toBe(true));
   });
 

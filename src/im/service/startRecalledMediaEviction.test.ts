@@ -29,9 +29,9 @@ it('recalling a photo deletes the cached file, but recalling a reply to the phot
   });
   const last = async () => (await app.im.conversations.getAll())[0]?.lastMessage;
   await eventually(async () => expect((await last())?.body.reply?.payload).toMatchObject({ type: 13 }));
-  messenger.actions.revoke(ben.uid, ann.uid, String(reply!.id));
+  messenger.actions.recall(ben.uid, ann.uid, String(reply!.id));
   await eventually(async () => expect((await last())?.extra.revoke).toBe(true));
   expect(removed).toEqual([]);
-  messenger.actions.revoke(ann.uid, ben.uid, String(shown!.id));
+  messenger.actions.recall(ann.uid, ben.uid, String(shown!.id));
   await eventually(() => expect(removed).toEqual(['chat/image/20260514/lake.jpg']));
 });

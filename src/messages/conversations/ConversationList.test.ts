@@ -217,9 +217,9 @@ describe('ConversationList', () => {
     sendNotice(1);
     sendNotice(2);
     await listShows(list, { channelId, text: '评论2', unread: 2 });
-    notices.withdraw({ kind: 'reply', from: ben.id, about: 2 });
+    notices.remove({ kind: 'reply', from: ben.id, about: 2 });
     await listShows(list, { channelId, text: '评论1', unread: 1 });
-    notices.withdrawAll(ben.id);
+    notices.removeAll(ben.id);
     await listShows(list);
     expect(app.im.totalUnread).toBe(0);
   });
