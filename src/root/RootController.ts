@@ -34,6 +34,7 @@ export class RootController implements RootScreen, PageController {
     readonly tabs: readonly RootTab[],
   ) {
     this.onlineReporter = new OnlineReporter(services.store);
+    // From now on, other parts of the app can switch tabs and show guides.
     services.root = this;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }

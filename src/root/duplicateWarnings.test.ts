@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { NetworkFault } from '@/api/client/FaultyNetwork';
 import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { navigator } from '@/app/navigation/Navigator';
+import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { postDraftsOf } from '@/post/publish/PostDrafts';
 import { postPublisherOf } from '@/post/publish/PostPublisher';
@@ -24,46 +25,52 @@ afterEach(async () => {
 const MISSPELLED = '晚按';
 const CORRECTED = '晚安';
 
+/** Opens the page for a new post, and waits until it has restored the latest draft. */
+async function openPublishPage(services: Services): Promise<PublishController> {
+  const { signal } = new AbortController();
+  const page = new PublishController(services, signal, undefined, {
+    close() {},
+    confirmLeave: async () => 'discard',
+  });
+  page.ready();
+  await vi.waitFor(() => expect(page.draft.input.text).toBe(postDraftsOf(services).latest?.text ?? ''));
+  return page;
+}
+
+/** Submits the post. The page closes immediately, so this function also waits for the publisher. */
+async function publish(services: Services, page: PublishController): Promise<void> {
+  const publishing = vi.spyOn(postPublisherOf(services), 'publish');
+  await page.submit();
+  await publishing.mock.results.at(-1)!.value;
+}
+
 /**
- * Publishes a post whose reply doesn't arrive. Returns the actions with which Ben can continue from the
- * restored draft once the network works again.
+ * Publishes a post whose reply doesn't arrive. Returns the page with the restored draft, once the network
+ * works again.
  */
 async function publishWithoutReply(fault: NetworkFault) {
   const { services, network } = await scene.world.openApp(scene.ben);
-  const open = async () => {
-    const { signal } = new AbortController();
-    const page = new PublishController(services, signal, undefined, {
-      close() {},
-      confirmLeave: async () => 'discard',
-    });
-    page.ready();
-    await vi.waitFor(() => expect(page.draft.input.text).toBe(postDraftsOf(services).latest?.text ?? ''));
-    return page;
-  };
-  const publish = vi.spyOn(postPublisherOf(services), 'publish');
-  const send = async (page: PublishController) => {
-    await page.submit();
-    await publish.mock.results.at(-1)!.value;
-  };
-  const first = await open();
-  first.draft.input.reset(MISSPELLED);
+  const firstPage = await openPublishPage(services);
+  firstPage.draft.input.reset(MISSPELLED);
   network.fault = fault;
-  await send(first);
+  await publish(services, firstPage);
   network.repair();
-  const page = await open();
-  return {
-    'sent again': () => send(page),
-    'corrected and sent'() {
-      page.draft.input.reset(CORRECTED);
-      return send(page);
-    },
-    'made private and sent'() {
-      page.draft.changeSettings({ visible: PostVisible.PRIVATE });
-      return send(page);
-    },
-    discarded: page.leave,
-  };
+  return { services, page: await openPublishPage(services) };
 }
+
+/** What Ben can do with the restored draft. */
+const draftActions = {
+  'sent again': publish,
+  'corrected and sent'(services: Services, page: PublishController) {
+    page.draft.input.reset(CORRECTED);
+    return publish(services, page);
+  },
+  'made private and sent'(services: Services, page: PublishController) {
+    page.draft.changeSettings({ visible: PostVisible.PRIVATE });
+    return publish(services, page);
+  },
+  discarded: (_: Services, page: PublishController) => page.leave(),
+};
 
 /**
  * Waits for the warning that an earlier version may exist,
@@ -90,9 +97,9 @@ it.each([
   ],
   ['warns the user', 'discarded', [firstVersion]],
 ] as const)('the app %s if the draft of an already published post is %s', async (reaction, act, posts) => {
-  const draft = await publishWithoutReply('replies lost');
+  const { services, page } = await publishWithoutReply('replies lost');
   waitOneMinute();
-  const acting = draft[act]();
+  const acting = draftActions[act](services, page);
   if (reaction === 'warns the user') await dismissDuplicateWarning(MISSPELLED);
   await acting;
   expect(scene.visibleFromBen()).toMatchObject(posts);
@@ -117,8 +124,8 @@ it('the app warns that a comment may appear twice if the server’s reply was lo
 });
 
 it('the app doesn’t warn of a duplicate post if the phone was offline at the first attempt', async () => {
-  const draft = await publishWithoutReply('offline');
-  await draft['corrected and sent']();
+  const { services, page } = await publishWithoutReply('offline');
+  await draftActions['corrected and sent'](services, page);
   expect(scene.visibleFromBen()).toMatchObject([{ content: CORRECTED }]);
   expect(navigator.top).toBeUndefined();
 });

@@ -35,25 +35,35 @@ describe('when the user returns to the app', () => {
     expect(calls).not.toContain('GetMemberInfo');
   });
 
+  /** The user leaves the app and returns. A phone can report several states on the way. */
+  const leaveAndReturn = ['resumed', 'hidden', 'paused', 'inactive', 'resumed'] as const;
+
   it('the chat connection resumes only once, even if the phone reports several state changes', async () => {
-    const { services, enterState, calls } = await startTestApp(signedIn);
-    const stopTracking = trackLifecycle(services);
+    const { services, enterState } = await startTestApp(signedIn);
+    onTestFinished(trackLifecycle(services));
     const onAppPaused = vi.spyOn(services.im, 'onAppPaused');
     const onAppResumed = vi.spyOn(services.im, 'onAppResumed');
-    for (const state of ['resumed', 'hidden', 'paused', 'inactive'] as const) enterState(state);
+    for (const state of leaveAndReturn) enterState(state);
     expect(onAppPaused).toHaveBeenCalledTimes(1);
     expect(onAppResumed).toHaveBeenCalledTimes(1);
+  });
 
-    enterState('resumed');
-    expect(onAppPaused).toHaveBeenCalledTimes(1);
-    expect(onAppResumed).toHaveBeenCalledTimes(1);
+  it('the app reports the user as online only once', async () => {
+    const { services, enterState, calls } = await startTestApp(signedIn);
+    onTestFinished(trackLifecycle(services));
+    for (const state of leaveAndReturn) enterState(state);
     await vi.waitFor(() => expect(calls).toContain('SaveDataWithProvinceCode'));
     expect(calls.filter((call) => call === 'SaveDataWithProvinceCode')).toHaveLength(1);
-
-    stopTracking();
-    enterState('hidden');
-    expect(onAppPaused).toHaveBeenCalledTimes(1);
   });
+});
+
+it('after the root screen has closed, the chat connection ignores changes of the app’s state', async () => {
+  const { services, enterState } = await startTestApp();
+  const onAppPaused = vi.spyOn(services.im, 'onAppPaused');
+  const stopTracking = trackLifecycle(services);
+  stopTracking();
+  enterState('hidden');
+  expect(onAppPaused).not.toHaveBeenCalled();
 });
 
 it('after a logout while the app is hidden, the next login connects to the chat server', async () => {

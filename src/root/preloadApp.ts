@@ -1,6 +1,6 @@
 import { navigator } from '@/app/navigation/Navigator';
 import { texts } from '@/app/texts/texts';
-import { releaseChineseFont } from '@/app/theme/chineseFont';
+import { loadPostponedChineseFont } from '@/app/theme/chineseFont';
 import { prefetchScreens } from '@/media/prefetchScreens';
 import { loadIconSources, preloadPictures } from '@/ui_kit/images/assets';
 
@@ -15,5 +15,5 @@ export async function preloadApp(): Promise<void> {
   await navigator.pages.preloadAll();
   await prefetchScreens();
   texts.preload();
-  await releaseChineseFont();
+  await loadPostponedChineseFont();
 }

@@ -72,14 +72,10 @@ const submitPicture: Record<
       ...draft,
       text: '',
       media: media.map(({ path }) => path),
+      // Maps the uploaded picture's path on the phone to its path on the server.
       arrived: { [picture]: picture },
     };
-    const prepared = { compress: async () => new Blob(), progressOf: () => 1, stop() {} };
-    return postPublisherOf(services).publish({
-      post,
-      media,
-      compressor: prepared as unknown as MediaCompressor,
-    });
+    return postPublisherOf(services).publish({ post, media, compressor: new MediaCompressor(services) });
   },
   comment: (services, image, postId) =>
     submissionsOf(services).submit(commentSubmission, { postId, content: '', image }),

@@ -30,17 +30,19 @@ it('a failed start task doesn’t stop the other start tasks', async () => {
 });
 
 it('start tasks that are still waiting for the chat server don’t run after a logout', async () => {
-  const { services, calls } = await startTestApp({
+  const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
   });
   const connection = createDeferred<boolean>();
   vi.spyOn(services.im, 'ensureStarted').mockReturnValue(connection.promise);
-  const running = runStartTasks(services);
+  const initPushService = vi.spyOn(services.push, 'initPushService');
+  const startingAll = runStartTasks(services);
   await services.currentUser.session.end(services.reportError);
   connection.resolve(false);
-  await running;
-  expect(calls).not.toContain('push');
+  // Now all tasks have started, except those that were skipped.
+  await startingAll;
+  expect(initPushService).not.toHaveBeenCalled();
 });
 
 /** Ann changes her name to one that the server refuses. The editor's page has already been closed. */
@@ -91,9 +93,12 @@ it('the account’s settings are loaded only once per start', async () => {
     return next(call);
   };
   const world = await startWorld();
-  const { services, im } = await world.openApp(world.person('安'), { interceptors: [recordCalls] });
+  const ann = world.person('安');
+  const { settings } = world.backend.users.get(ann.id)!;
+  world.backend.users.patch(ann.id, { settings: { ...settings, hiddenMap: true } });
+  const { services, im } = await world.openApp(ann, { interceptors: [recordCalls] });
   await runStartTasks(services);
   await eventually(() => expect(im.syncCount).toBe(1));
-  await eventually(() => expect(switchesOf(services).isOn('hiddenMap')).toBe(false));
+  await eventually(() => expect(switchesOf(services).isOn('hiddenMap')).toBe(true));
   expect(calls.filter((name) => name === 'GetUserSetting')).toHaveLength(1);
 });

@@ -127,6 +127,7 @@ it.each(Object.entries(conflicts))(
     const { world, ann } = scene;
     const phoneStorage = new PhoneStorage();
     const app = await world.startApp(ann, { phoneStorage });
+    // The app must know the state from before the change.
     await conflict.readState(app, scene);
     const kill = trackTimers();
     app.network.fault = 'offline';
@@ -134,9 +135,11 @@ it.each(Object.entries(conflicts))(
     await mutationQueueOf(app.services).flush();
     kill();
     await app.im.connection.disconnect();
+
     await conflict.actOnOtherDevice(scene);
-    const next = await world.startApp(ann, { phoneStorage });
-    await mutationQueueOf(next.services).flush();
-    expect(await conflict.readState(next, scene)).toEqual(conflict.expected);
+
+    const restarted = await world.startApp(ann, { phoneStorage });
+    await mutationQueueOf(restarted.services).flush();
+    expect(await conflict.readState(restarted, scene)).toEqual(conflict.expected);
   },
 );

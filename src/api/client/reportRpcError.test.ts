@@ -1,13 +1,20 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { fakeApi } from './fakeApi';
-import { recordReply, reportRpcError } from './reportRpcError';
+import { recordCall, recordReply, reportRpcError } from './reportRpcError';
 import { User as UserApi } from './user';
 
 const report = (message: string, code: Code) => reportRpcError(new ConnectError(message, code));
 
 const reportOutage = () => report('no network', Code.Unavailable);
+
+/** Forgets the errors that earlier tests have shown, because they wouldn't be shown again. */
+beforeEach(() => {
+  fakeApi(() => {}).ui.hasJustTapped = true;
+  recordCall();
+  recordReply();
+});
 
 it.each<[code: keyof typeof Code, message: string, toast: string]>([
   ['Canceled', 'cancelled', 'requestAborted'],

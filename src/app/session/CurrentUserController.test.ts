@@ -70,15 +70,22 @@ describe('the current user', () => {
 describe('a login session', () => {
   it('creates each session-scoped object only once', async () => {
     const { services } = await startTestApp(signedIn);
-    const { currentUser } = services;
-    const tokensAtEnd: string[] = [];
-    const instanceOf = sessionScoped(() => ({ end: () => tokensAtEnd.push(currentUser.token) }));
+    const instanceOf = sessionScoped(() => ({}));
     const instance = instanceOf(services);
     expect(instanceOf(services)).toBe(instance);
-    await currentUser.logout({ isAccountDeleted: true });
-    expect(tokensAtEnd).toEqual(['token-7']);
-    await currentUser.setToken('token-8');
+    await services.currentUser.logout({ isAccountDeleted: true });
+    await services.currentUser.setToken('token-8');
     expect(instanceOf(services)).not.toBe(instance);
+  });
+
+  it('ends its objects at the logout, while they can still send requests with its token', async () => {
+    const { services } = await startTestApp(signedIn);
+    const { currentUser } = services;
+    const end = vi.fn(() => currentUser.token);
+    sessionScoped(() => ({ end }))(services);
+    await currentUser.logout({ isAccountDeleted: true });
+    expect(end).toHaveReturnedWith('token-7');
+    expect(end).toHaveBeenCalledOnce();
   });
 
   it('ends when another user logs in, even without a logout', async () => {

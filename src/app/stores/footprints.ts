@@ -2,8 +2,8 @@ import type { JsonObject, JsonValue } from '@bufbuild/protobuf';
 import type { Services } from '../services';
 
 /**
- * An empty record of each kind. All timestamps are Unix times in milliseconds. Places are stored as "club",
- * the server's name for them.
+ * An empty record of each kind, whose fields define the stored format. Timestamps are Unix times in
+ * milliseconds. Places are stored as "club", the server's name for them.
  */
 const emptyRecords = {
   user: {

@@ -1,3 +1,12 @@
+/**
+ * Loads the Chinese font, which is split into a hundred subsets by how common the characters are:
+ *
+ * 1. `prepareChineseFont` runs when the app starts. On a fast network, the browser then loads each subset when
+ *    a text needs it. On a slow one, it loads none, and texts use the phone's own font.
+ * 2. `fetchCommonCharacters` loads the subsets for the app's own texts when the first page is visible.
+ * 3. `loadPostponedChineseFont` runs when the app's pages have loaded. On a slow network, it starts to load the
+ *    subsets.
+ */
 import styleSheetUrl from '@fontsource-variable/noto-sans-sc/index.css?url';
 
 const family = 'Noto Sans SC Variable';
@@ -18,9 +27,8 @@ const PENDING_FONT_KEY = 'awaits_chinese_font';
 const styleSheet = document.createElement('link');
 
 /**
- * Prepares the Chinese font, which is split into a hundred subsets by how common the characters are. Text
- * stays invisible until its subset has loaded, so that the font doesn't change visibly. On a slow network,
- * loading takes up to half a minute, so texts use the phone's own font in the meantime.
+ * Links the font's style sheet. Text stays invisible until its subset has loaded, so that the font doesn't
+ * change visibly. On a slow network, that would take up to half a minute, so loading the font is postponed.
  */
 export async function prepareChineseFont(): Promise<void> {
   Object.assign(styleSheet, { rel: 'stylesheet', media: 'not all', href: styleSheetUrl });
@@ -43,11 +51,8 @@ export async function prepareChineseFont(): Promise<void> {
   document.fonts.addEventListener('loading', showLateText);
 }
 
-/**
- * Loads the font if that was postponed because of a slow network. Call this when the app's pages have loaded,
- * so that the font doesn't delay them. Texts stay readable while their subsets load.
- */
-export async function releaseChineseFont(): Promise<void> {
+/** Loads the font if that was postponed. Texts stay readable while their subsets load. */
+export async function loadPostponedChineseFont(): Promise<void> {
   if (styleSheet.media === 'all') return;
   styleSheet.media = 'all';
   await fetchCommonCharacters();
@@ -64,17 +69,15 @@ async function showLateText(): Promise<void> {
   }
 }
 
-/**
- * Loads the font subsets for the app's own texts, after the subsets for the visible text. If a subset can't
- * be loaded, the browser requests it again when a text needs it.
- */
+/** Loads the font subsets for the app's own texts, after the subsets for the visible text. */
 export async function fetchCommonCharacters(): Promise<void> {
   await document.fonts.ready;
   try {
     const { default: texts } = await import('../texts/zh.json');
     const loaded = await document.fonts.load(`14px "${family}"`, Object.values(texts).join(''));
+    // While loading the font is postponed, the list is empty.
     if (loaded.length > 0) localStorage.removeItem(PENDING_FONT_KEY);
   } catch {
-    // The phone is probably offline. The browser loads the font when text needs it.
+    // The phone is probably offline. The browser requests a missing subset again when a text needs it.
   }
 }

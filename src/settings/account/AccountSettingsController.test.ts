@@ -14,7 +14,7 @@ afterEach(() => {
 /** Opens the account settings of a user. `server` handles the requests about linked accounts. */
 async function openAccountSettings(server: Partial<ServiceImpl<typeof UserConnect>>) {
   const app = await startTestAccount({
-    preferences: { token: crypto.randomUUID(), user_status: 1 },
+    preferences: { token: 'token-9', user_status: 1 },
     replies: { profile: { userId: 9, imUid: 'quon-9' } },
     otherServices: (router) => router.service(UserConnect, server),
   });

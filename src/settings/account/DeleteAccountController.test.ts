@@ -33,6 +33,7 @@ interface TestServer {
 /** Starts the app for a user with an unsent draft, and opens the page to delete the account. */
 async function openDeletion({ deregister, bans = [] }: TestServer) {
   const { services, calls } = await startTestAccount({
+    // Each test needs its own token, because the API client remembers the last session that has ended.
     preferences: { token: crypto.randomUUID(), user_status: 1 },
     replies: { profile: { userId: 9, imUid: 'quon-9' } },
     user: { getBanInfoList: () => ({ list: bans }), deregister },

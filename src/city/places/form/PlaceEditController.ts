@@ -14,16 +14,13 @@ export class PlaceEditController {
   constructor(
     private readonly services: Services,
     private readonly place: PlaceDetail,
-    /**
-     * Whether the user can also change the category and the name, because the moderators have rejected the
-     * place.
-     */
-    isCreate: boolean,
+    /** Whether the moderators have rejected the place. The user can then change its category and name. */
+    isRejected: boolean,
     private readonly leave: (result?: { edit: true }) => void,
   ) {
     this.form = new PlaceForm(services, {
       fields: fieldsOf(place),
-      hasFixedName: !isCreate,
+      hasFixedName: !isRejected,
       fetchFields: () => fetchFields(place.clubId),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

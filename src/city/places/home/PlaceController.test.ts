@@ -10,7 +10,7 @@ import { PlaceController } from './PlaceController';
 it('a place that closes while its page is open is marked as closed, not removed', async () => {
   let isOpen = true;
   const { services } = await startTestApp({
-    preferences: { token: crypto.randomUUID() },
+    preferences: { token: 'token-7' },
     backEnd: (router) =>
       router.service(Club, {
         getClubDetail() {
@@ -28,7 +28,7 @@ it('a place that closes while its page is open is marked as closed, not removed'
 
 it('the page of a place updates the distance when the user moves, without recording a new visit', async () => {
   const { services } = await startTestApp({
-    preferences: { token: crypto.randomUUID(), location_latitude: 31.2, location_longtitude: 121.4 },
+    preferences: { token: 'token-7', location_latitude: 31.2, location_longtitude: 121.4 },
     backEnd: (router) =>
       router.service(Club, {
         getClubDetail: ({ latitude }) => ({ clubId: 7, distance: latitude === 31.2 ? '12km' : '0.2km' }),
@@ -51,7 +51,7 @@ describe('the open page of a place is reloaded', () => {
   async function openPlace() {
     const detail = { clubId: 7, contactPhone: 'old number' };
     const { services, enterState } = await startTestApp({
-      preferences: { token: crypto.randomUUID() },
+      preferences: { token: 'token-7' },
       backEnd: (router) => router.service(Club, { getClubDetail: () => detail }),
     });
     const { controller } = openController(() => new PlaceController(services, 7));
