@@ -1,5 +1,6 @@
 import type { JsonObject, JsonValue } from '@bufbuild/protobuf';
 import type { Services } from '../services';
+import { isJsonObject } from './readJson';
 
 /**
  * An empty record of each kind, whose fields define the stored format. Timestamps are Unix times in
@@ -23,17 +24,18 @@ const emptyRecords = {
   club: { club_id: 0, icon: '', name: '', address: '', longitude: 0, latitude: 0, timestamp: 0 },
 };
 
+/** The ends of the cache keys, and the fields that identify a record. */
+const storageKeys = { user: '_history_user', post: '_history_post', club: '_history_club' } as const;
+const idFields = { user: 'user_id', post: 'post_id', club: 'club_id' } as const;
+
+const MAX_FOOTPRINTS = 100;
+
 type Kind = keyof typeof emptyRecords;
 
 /** What the phone remembers about a profile, post or place that the user has opened recently. */
 export type Footprint<Of extends Kind> = (typeof emptyRecords)[Of];
 
-const storageKeys = { user: '_history_user', post: '_history_post', club: '_history_club' } as const;
-const idFields = { user: 'user_id', post: 'post_id', club: 'club_id' } as const;
-
 type Stores = Pick<Services, 'cache' | 'currentUser'>;
-
-const MAX_FOOTPRINTS = 100;
 
 /**
  * Returns the profiles, posts or places that the user has opened recently, newest first. Damaged records are
@@ -88,7 +90,7 @@ async function readRecords<Of extends Kind>(
 ): Promise<Footprint<Of>[]> {
   const records = (await cache.readCachedList(key)) ?? [];
   const isReadable = (record: JsonValue): record is JsonObject =>
-    typeof (record as JsonObject | null)?.[idFields[kind]] === 'number';
+    isJsonObject(record) && typeof record[idFields[kind]] === 'number';
   return records.filter(isReadable).map((record) => withDefaults(record, emptyRecords[kind]));
 }
 

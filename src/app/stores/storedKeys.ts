@@ -11,12 +11,15 @@ interface StoredKeys {
   download_time: 'int';
 
   token: 'string';
+  /** A `UserStatus`: which step of the registration the user must complete next. */
   user_status: 'int';
   phone: 'string';
-  /** Encrypted with the server's key. */
+  /** Encrypted with the server's key, which is stored as `rsa_key`. */
   password: 'string';
   rsa_key: 'string';
+  /** When the user may request the next SMS code, as a Unix time in milliseconds. */
   sms_code_expire_time: 'int';
+  /** Whether the last SMS code came from the server and not from the SMS SDK. */
   sms_code_from_back_end: 'bool';
   /** The account was registered on this phone, but the user hasn't completed the registration. */
   first_register: 'bool';
@@ -37,6 +40,7 @@ interface StoredKeys {
   language_code: 'string';
   chat_font_size: 'double';
   teenage_mode: 'bool';
+  /** The hash of the PIN that turns teen mode off. */
   go_teenage_pwd: 'string';
   /** The id of the user who has turned teen mode on. */
   teenage_user: 'int';
@@ -58,6 +62,7 @@ interface StoredKeys {
 
   location_latitude: 'double';
   location_longtitude: 'double';
+  /** The name of the city where the user was last. */
   location_city: 'string';
   /** When the phone was last located, as a Unix time in seconds. */
   location_time: 'int';
@@ -79,14 +84,20 @@ interface StoredKeys {
   is_show_guid_feed: 'bool';
   is_show_guid_create: 'bool';
 
+  /** Whether the home map has already shown the user's position. */
   alreay_show_map: 'bool';
+  /** When the user hid the button for placing pins, as a Unix time in milliseconds. */
   hide_shadow_button_time: 'int';
+  /** Whether the home map hides places. */
   is_hidden_club: 'bool';
+  /** Whether the home map hides people. */
   is_hidden_user: 'bool';
+  /** The user's own personality type, an `Mbti`. */
   my_mbti: 'int';
 
-  /** True shows posts as a list, false as tiles in two columns. */
+  /** The layout of the public feeds: true is a list, false is tiles in two columns. */
   community_list_style: 'bool';
+  /** The layout of a region's feed, the other way round: true is tiles, false is a list. */
   near_feed_grid_style: 'bool';
   /** Drafts, pending changes and other unsent data, as JSON. */
   [unsent: UnsentKey]: 'string';
@@ -98,6 +109,7 @@ interface StoredKeys {
   [confirmedMutations: `${number}_answered_choices`]: 'string';
   /** Posts that the server hides from this user, as JSON. */
   [withheldPosts: `${number}_withheld_posts`]: 'string';
+  /** The temporary credentials for uploading files. */
   oss_expiration: 'string';
   oss_key_id: 'string';
   oss_key_secret: 'string';
@@ -126,6 +138,7 @@ interface StoredKeys {
   [unreadVisitors: `${number}_unread_visit_num`]: 'int';
   [blockedUsers: `${number}_my_block_list_count`]: 'int';
   [blockedImUids: `${number}_blocked_im_uids`]: 'stringList';
+  /** How many of the user's chat pictures have passed the content check. */
   [imageAudits: `${number}_audit_image_times`]: 'int';
 }
 

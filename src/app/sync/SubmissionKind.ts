@@ -24,7 +24,7 @@ export interface SubmissionKind<Input = unknown, Result = unknown> {
    * Tells the user that no answer came. They have usually left the form by now, so the message should name
    * what wasn't sent. Without this callback, the user sees the general error message.
    */
-  onUnconfirmed?(services: Services, input: Input): unknown;
+  onUnanswered?(services: Services, input: Input): unknown;
   /**
    * Runs when an item turns out to exist although the user was told that the submission may have failed. By
    * then, the user may have changed or deleted the restored input.

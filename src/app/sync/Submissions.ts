@@ -116,12 +116,12 @@ export class Submissions {
         wasSentBefore: previouslySentAt !== undefined,
         signal: this.signal,
       });
-      if (result !== undefined) void this.checkUnconfirmed(kind);
+      if (result !== undefined) void this.checkUnanswered(kind);
       return await this.settle(kind, submission, result);
     } catch (error) {
       if (this.signal.aborted) return undefined;
       if (error instanceof ConnectError) {
-        await this.onNoReply(kind, submission, error);
+        await this.onUnanswered(kind, submission, error);
         return undefined;
       }
       await kind.rollback?.(this.services, input);
@@ -131,7 +131,7 @@ export class Submissions {
   }
 
   /** Gives the input back to the user, who decides whether to submit it again. */
-  private async onNoReply(
+  private async onUnanswered(
     kind: SubmissionKind,
     submission: PendingSubmission,
     error: ConnectError,
@@ -140,7 +140,7 @@ export class Submissions {
     if (error.code === Code.Unauthenticated) return;
     await kind.rollback?.(this.services, submission.input);
     this.put({ ...submission, needsManualRetry: true });
-    if (kind.onUnconfirmed) await kind.onUnconfirmed(this.services, submission.input);
+    if (kind.onUnanswered) await kind.onUnanswered(this.services, submission.input);
     else reportRpcError(error, { isAwaited: true });
   }
 
@@ -175,10 +175,10 @@ export class Submissions {
   }
 
   /**
-   * Checks whether submissions without an answer have reached the server after all. Called when a newer
-   * submission succeeds, because it may be a corrected copy of an unanswered one.
+   * Checks whether unanswered submissions have reached the server after all. Called when a newer submission
+   * succeeds, because it may be a corrected copy of an unanswered one.
    */
-  private async checkUnconfirmed(kind: SubmissionKind): Promise<void> {
+  private async checkUnanswered(kind: SubmissionKind): Promise<void> {
     for (const submission of [...this.pending.values()]) {
       if (submission.needsManualRetry && submission.name === kind.name)
         await this.checkExisting(kind, submission);

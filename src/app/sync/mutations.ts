@@ -168,8 +168,8 @@ export function sendMutation(
   return send(subject, value, unconfirmed);
 }
 
-/** API calls time out after this long. If a call took longer, the phone was probably asleep. */
-const MAX_CALL_MS = 10_000;
+/** If a reply took longer than this, the phone was probably asleep, and the reply may be outdated. */
+const MAX_REPLY_DELAY_MS = 10_000;
 
 /** Whether a chat has messages after `messageSeq`, not counting those from the IM user `exceptFrom`. */
 async function hasNewerMessages(
@@ -180,9 +180,8 @@ async function hasNewerMessages(
   const requestedAt = Date.now();
   const senders = await fetchSendersAfter(channelId, messageSeq);
   if (senders.some((imUid) => imUid !== options.exceptFrom)) return true;
-  // The reply may be outdated if the phone was asleep in the meantime.
-  const wasAsleep = Date.now() - requestedAt > MAX_CALL_MS;
-  return wasAsleep && hasNewerMessages(channelId, messageSeq, options);
+  const isOutdated = Date.now() - requestedAt > MAX_REPLY_DELAY_MS;
+  return isOutdated && hasNewerMessages(channelId, messageSeq, options);
 }
 
 /** Returns the IM uids of the people who sent the next messages after `messageSeq`. */

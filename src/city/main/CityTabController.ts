@@ -20,7 +20,7 @@ export class CityTabController implements PageController {
   /** False once the user has selected a region other than their own. */
   private followsUser = true;
   private restoring?: Promise<void>;
-  private readonly refreshing = new SingleFlight(() => this.refreshAll());
+  private readonly refreshing = new SingleFlight(() => this.refreshAndLocate());
 
   constructor(private readonly services: Services) {
     this.userRegion = new UserRegion(services.location, (region) => this.onUserLocated(region));
@@ -113,8 +113,9 @@ export class CityTabController implements PageController {
     return this.services.currentUser.userKey('_city_region');
   }
 
-  private async refreshAll(): Promise<void> {
+  private async refreshAndLocate(): Promise<void> {
     await this.restore();
+    // Don't wait for the content, because the user may be in another region by now.
     void this.refreshContent();
     if (this.services.store.getBool('permission_location')) return this.userRegion.locate();
     this.userRegion.stopLocating();

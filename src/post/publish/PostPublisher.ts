@@ -132,7 +132,7 @@ export class PostPublisher {
     await this.drafts.remove(id);
   }
 
-  async onUnconfirmed(id: number): Promise<void> {
+  async onUnanswered(id: number): Promise<void> {
     const post = this.drafts.find(id);
     const isSaved = post !== undefined && (await this.drafts.save(post));
     showToast(t(isSaved ? 'postKeptAsDraft' : 'phoneFull'));
@@ -155,7 +155,7 @@ export const postSubmission: SubmissionKind<number, PostPublicInfo> = {
   send: (services, id) => postPublisherOf(services).send(id),
   findExisting: (services, id, since) => postPublisherOf(services).findExisting(id, since),
   onSuccess: (services, id, info) => postPublisherOf(services).onSuccess(id, info),
-  onUnconfirmed: (services, id) => postPublisherOf(services).onUnconfirmed(id),
+  onUnanswered: (services, id) => postPublisherOf(services).onUnanswered(id),
   onAbandoned: (services, id) => postPublisherOf(services).onAbandoned(id),
 };
 

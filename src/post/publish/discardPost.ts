@@ -24,7 +24,7 @@ export const discardedPostSubmission: SubmissionKind<StoredPostDraft, true> = {
   send: reportIfPublished,
   findExisting: reportIfPublished,
   // Don't show the general error message if the check fails, because the user has discarded the draft anyway.
-  onUnconfirmed() {},
+  onUnanswered() {},
 };
 
 async function reportIfPublished({ currentUser }: Services, draft: StoredPostDraft): Promise<true> {

@@ -179,7 +179,7 @@ export const albumPhotoSubmission: SubmissionKind<string, string> = {
   findExisting: async () => undefined,
   onSuccess: (services, picture, serverPath) => ownAlbumOf(services).onUploaded(picture, serverPath),
   rollback: (services, picture) => ownAlbumOf(services).onFailed(picture),
-  onUnconfirmed: () => showToast(t('albumPhotoNotSaved')),
+  onUnanswered: () => showToast(t('albumPhotoNotSaved')),
   onAbandoned: () => showToast(t('albumPhotoNotSaved')),
 };
 

@@ -135,7 +135,7 @@ describe('AccountSwitches.refresh', () => {
     await eventually(() => expect(switches.isOn('hiddenOnline')).toBe(true));
   });
 
-  it('waits longer before each retry', async () => {
+  it('is retried after an error, without resetting the delay between retries', async () => {
     world.backend.faults.add({ path: '/user.v1.UserSetting/GetUserSetting', code: Code.Internal });
     const wait = vi.spyOn(Backoff.prototype, 'wait').mockImplementation(() => new Promise(() => {}));
     const reset = vi.spyOn(Backoff.prototype, 'reset');

@@ -172,7 +172,7 @@ export class PlaceForm {
     if (isSent) this.pictures.deleteFiles();
   }
 
-  /** Resolves to false if the server doesn't respond. */
+  /** Resolves to false if the request fails. The user has then seen an error. */
   private async refetchOriginal(): Promise<boolean> {
     if (!this.editedPlace) return true;
     const latest = await this.editedPlace.fetchFields();
