@@ -10,6 +10,9 @@ import {
   type UserFilter,
 } from './UserFilter';
 
+/** The cached replies of `Search` that depend on the filter. */
+const CACHED_LISTS = /^nearby_(user_)?list/;
+
 /** The filter for people nearby. The map and all lists share it. */
 export class NearbyFilter {
   current: UserFilter = makeDefaultFilter();
@@ -42,7 +45,7 @@ export class NearbyFilter {
   }
 
   private async readStored(): Promise<void> {
-    const stored = await this.services.cache.readMap(this.key);
+    const stored = await this.services.cache.readMap(this.storageKey);
     const filter = stored && filterFromJson(stored);
     // The user may have set another filter in the meantime.
     if (!filter || this.hasUserChanged) return;
@@ -55,11 +58,11 @@ export class NearbyFilter {
     this.hasUserChanged = true;
     if (!findsSamePeople(filter, this.current)) {
       this.changeCount++;
-      // Removes the cached lists, because they contain people who don't match the new filter.
-      void this.services.cache.removeAll(/^nearby_(user_)?list/);
+      // These cached replies contain people who don't match the new filter.
+      void this.services.cache.removeAll(CACHED_LISTS);
     }
     this.current = filter;
-    void this.services.cache.cacheReplyJson(this.key, filterToJson(filter));
+    void this.services.cache.cacheReplyJson(this.storageKey, filterToJson(filter));
   }
 
   async openFilterPage(): Promise<void> {
@@ -70,7 +73,7 @@ export class NearbyFilter {
     this.change({ ...this.current, isList: !this.current.isList });
   }
 
-  private get key(): string {
+  private get storageKey(): string {
     return this.services.currentUser.userKey('_filter_items');
   }
 }

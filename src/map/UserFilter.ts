@@ -70,7 +70,10 @@ const fieldTypes: Record<keyof UserFilter, FieldType> = {
 };
 const fields = Object.entries(fieldTypes) as [keyof UserFilter, FieldType][];
 
-/** Filters are stored in snake case: "lookFor" becomes "look_for". */
+/**
+ * Filters are stored with the names of their fields in snake case, such as "look_for". Renaming a field would
+ * lose the values that phones have already stored.
+ */
 const toStoredName = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
 
 export const filterToJson = (filter: UserFilter): JsonObject =>

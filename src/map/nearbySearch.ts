@@ -24,15 +24,15 @@ type RequestFields = Partial<Omit<QueryNearbyUserReq, '$typeName' | '$unknown' |
  * criteria that only members can use.
  */
 export function toRequestFields(filter: UserFilter, profile: GetProfileReply): RequestFields {
-  const mayFindInactive = mayFindInactivePeople(profile);
-  if (!filter.isOpen) return { isActive: mayFindInactive ? undefined : true };
+  const findsOnlyActive = !mayFindInactivePeople(profile);
+  if (!filter.isOpen) return { isActive: findsOnlyActive || undefined };
   const isMember = profile.vipLevel !== 0;
   let fields: RequestFields = {};
   for (const [name, criterionFields] of Object.entries(fieldsByCriterion(filter))) {
     const isAllowed = isMember || !requiresMembership(name as CriterionName);
     if (isAllowed) fields = { ...fields, ...criterionFields };
   }
-  return { ...fields, isActive: mayFindInactive ? filter.isOnline : true };
+  return { ...fields, isActive: findsOnlyActive || filter.isOnline };
 }
 
 /**

@@ -47,7 +47,7 @@ export class FilterController {
   }
 
   setSwitch(name: SwitchName, isOn: boolean): void {
-    this.change(name, { [name]: isOn }, !isOn);
+    this.change(name, { [name]: isOn }, { isRemoval: !isOn });
   }
 
   setRange(name: RangeName, [low, high]: Limits): void {
@@ -63,7 +63,7 @@ export class FilterController {
     const isChosen = chosen.includes(value);
     const next = isChosen ? chosen.filter((other) => other !== value) : [...chosen, value];
     // Remove 0, which older versions of the app stored for "hidden". The server can't search for this value.
-    this.change(name, { [name]: next.filter((other) => other !== 0) }, isChosen);
+    this.change(name, { [name]: next.filter((other) => other !== 0) }, { isRemoval: isChosen });
   }
 
   /** Returns undefined if the user hasn't changed anything. */
@@ -78,7 +78,7 @@ export class FilterController {
    * If a user without a membership selects a criterion for members, opens the page that sells memberships.
    * Former members can still turn such criteria off.
    */
-  private change(name: CriterionName, changes: Partial<UserFilter>, isRemoval = false): void {
+  private change(name: CriterionName, changes: Partial<UserFilter>, { isRemoval = false } = {}): void {
     if (this.isMember || isRemoval || !requiresMembership(name)) Object.assign(this.edited, changes);
     else void openNamedRoute('/me_vip_pop');
   }

@@ -53,6 +53,7 @@ export default observer(function FilterPage({ selectedFilter }: PageProps<'/map_
           {t('vipPerkFilters')}
           <AppImage source="asset" path="assets/images/icon_mark_vip.svg" width={20} height={13} />
         </h2>
+        {/* If the filter is off, the outer element is already faint. */}
         <div className={styles.criteria} data-faint={edited.isOpen && !isMember}>
           <Criteria filter={filter} of={memberCriteria} />
         </div>
@@ -128,18 +129,18 @@ const LanguageSheet = observer(function LanguageSheet({ filter, name }: Criterio
 const Range = observer(function Range({ filter, name }: CriterionProps<RangeName>) {
   const { title, limits, unit } = criteria[name];
   const value = [filter.edited[`${name}Min`] ?? limits[0], filter.edited[`${name}Max`] ?? limits[1]] as const;
-  const isUnitWord = typeof unit === 'object';
+  const [labelUnit, handleUnit] = typeof unit === 'string' ? [unit, unit] : [t(unit.word), ''];
   return (
     <>
       <Row title={title}>
-        <span className={styles.value}>{rangeLabel(value, limits, isUnitWord ? t(unit.word) : unit)}</span>
+        <span className={styles.value}>{rangeLabel(value, limits, labelUnit)}</span>
       </Row>
       <RangeSlider
         label={t(title)}
         value={value}
         limits={limits}
         onChange={(moved) => filter.setRange(name, moved)}
-        unit={isUnitWord ? '' : unit}
+        unit={handleUnit}
       />
     </>
   );
@@ -177,11 +178,13 @@ const Chips = observer(function Chips({ filter, name }: CriterionProps<ChoiceNam
   );
 });
 
-const components = { switch: Switch, languages: Languages, range: Range, choices: Chips };
+const componentsByKind = { switch: Switch, languages: Languages, range: Range, choices: Chips };
 
+/** Renders the controls of several criteria. */
 function Criteria({ filter, of }: FilterProps & { of: Partial<typeof criteria> }) {
   return Object.entries(of).map(([name, { kind }]) => {
-    const Criterion = components[kind] as ComponentType<CriterionProps<CriterionName>>;
+    // TypeScript can't infer that the component accepts this name, because both depend on `kind`.
+    const Criterion = componentsByKind[kind] as ComponentType<CriterionProps<CriterionName>>;
     return <Criterion key={name} filter={filter} name={name as CriterionName} />;
   });
 }

@@ -11,7 +11,7 @@ import { userRoleLabel } from '@/ui_kit/users/userRoleLabel';
 
 export type Limits = readonly [min: number, max: number];
 
-const toggle = (title: TextKey, hint?: TextKey) => ({ kind: 'switch', title, hint }) as const;
+const onOff = (title: TextKey, hint?: TextKey) => ({ kind: 'switch', title, hint }) as const;
 
 interface Option {
   value: number | string;
@@ -35,12 +35,13 @@ const choices = <Value extends number | string>(
 const range = (title: TextKey, limits: Limits, unit: 'cm' | 'kg' | { word: TextKey }) =>
   ({ kind: 'range', title, limits, unit }) as const;
 
-const relationships: Partial<Record<SearchRelationship, Relationship>> = {
+/** The search has its own numbers for the relationships in a profile. */
+const relationships = {
   [SearchRelationship.Single]: Relationship.SINGLE,
   [SearchRelationship.InDating]: Relationship.IN_DATING,
   [SearchRelationship.InLove]: Relationship.IN_LOVE,
   [SearchRelationship.Open]: Relationship.OPEN,
-};
+} as const;
 
 const zodiacSigns = {
   capricorn: 'zodiacCapricorn',
@@ -67,7 +68,7 @@ const mbtiTypes = Object.values(SearchMbti).filter(
 
 /** The criteria that all users can use, in the order in which the filter page shows them. */
 export const generalCriteria = {
-  isFace: toggle('filterFaceShown'),
+  isFace: onOff('filterFaceShown'),
   languages: { kind: 'languages', title: 'filterLanguage' },
   roles: choices('roleFilter', [Tp, Btm, Vers, VersTp, VersBtm, Side, OthersRole], (role: number) =>
     userRoleLabel(role),
@@ -78,12 +79,12 @@ export const generalCriteria = {
 
 /** The members' section of the filter page. Other users can only use the criteria with `isFree`. */
 export const memberCriteria = {
-  isOnline: toggle('filterActiveUsers', 'filterActiveUsersHint'),
-  isVerified: toggle('filterVerifiedUsers'),
-  isVip: toggle('filterVipUsers'),
+  isOnline: onOff('filterActiveUsers', 'filterActiveUsersHint'),
+  isVerified: onOff('filterVerifiedUsers'),
+  isVip: onOff('filterVipUsers'),
   age: { ...range('filterAge', [18, 99], { word: 'filterAgeUnit' }), isFree: true },
   relationship: choices('relationshipStatus', [Single, InDating, InLove, Open], (value) =>
-    relationshipLabel(relationships[value]!),
+    relationshipLabel(relationships[value]),
   ),
   lookFor: choices(
     'lookingFor',

@@ -1,6 +1,6 @@
 import { makeAutoObservable, reaction } from 'mobx';
 import { guides } from '@/app/navigation/guides';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { isTeenModeOn } from '@/app/navigation/teenMode';
 import type { Services } from '@/app/services';
 import { openAppSettings } from '@/device/appSettings';
@@ -43,15 +43,29 @@ export class HomeController implements PageController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  ready() {
+  ready(): Disposer[] {
     homes.set(this.services, this);
     void this.filter.restore();
     void this.map.markers.restore();
-    const { location, device } = this.services;
-    if (this.hasLocationConsent) void location.checkPermission();
+    if (this.hasLocationConsent) void this.services.location.checkPermission();
     return [
       ...this.map.ready(),
+      ...this.keepPeopleUpdated(),
       this.pins.keepUpdated(),
+      // The guide to the list waits for the location permission. `startMap` shows the guide to the map.
+      reaction(
+        () => this.locationAccess,
+        () => {
+          if (this.view === 'near') this.showGuide();
+        },
+      ),
+    ];
+  }
+
+  /** Refreshes the people on the map and in the list when other people may be nearby. */
+  private keepPeopleUpdated(): Disposer[] {
+    const { location, device } = this.services;
+    return [
       device.lifecycle.refreshWhenOutdated(this.refreshAfterAbsence),
       // The map isn't updated in teen mode or without the location permission. Refresh it when it can show
       // people again.
@@ -70,13 +84,6 @@ export class HomeController implements PageController {
       onUserTravel(location, () => {
         if (this.isListMounted) void this.nearbyList.refetchLoaded();
       }),
-      // The guide to the list waits for the location permission. `startMap` shows the guide to the map.
-      reaction(
-        () => this.locationAccess,
-        () => {
-          if (this.view === 'near') this.showGuide();
-        },
-      ),
     ];
   }
 

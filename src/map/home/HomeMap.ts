@@ -14,7 +14,8 @@ import { findUserPosition } from './findUserPosition';
 import { DEFAULT_ZOOM, MapMarkers } from './MapMarkers';
 import { MarkerLoader } from './MarkerLoader';
 
-const CLOSE_ZOOM = 17;
+const MIN_ZOOM = 6;
+const MAX_ZOOM = 17;
 /** The map ignores smaller changes of the zoom when it decides which markers overlap. */
 const MIN_ZOOM_CHANGE = 0.05;
 const ZOOM_DEBOUNCE_MS = 200;
@@ -45,7 +46,11 @@ export class HomeMap {
     filter: NearbyFilter,
   ) {
     const start = orShanghai(services.location.position);
-    this.camera = new MapCamera(start, DEFAULT_ZOOM, { minZoom: 6, maxZoom: 17, wrapsAround: true });
+    this.camera = new MapCamera(start, DEFAULT_ZOOM, {
+      minZoom: MIN_ZOOM,
+      maxZoom: MAX_ZOOM,
+      wrapsAround: true,
+    });
     this.markers = new MapMarkers(services, filter, peopleOf(services));
     this.loader = new MarkerLoader(this.camera, this.markers);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -89,7 +94,7 @@ export class HomeMap {
   }
 
   locateMe(): Promise<void> {
-    return this.moveToUser(CLOSE_ZOOM);
+    return this.moveToUser(MAX_ZOOM);
   }
 
   /** Reloads the map at the user's request, and shows a message if loading fails. */
@@ -129,6 +134,7 @@ export class HomeMap {
 
   /** Moves the map to a position that the user has chosen, and loads the people there. */
   async flyTo(position: Position, zoom: number): Promise<void> {
+    // Keeps the map at the chosen position if the phone is still being located.
     this.hasUserMovedMap = true;
     await this.camera.flyTo({ center: toWorld(position), zoom });
     this.loadView();
@@ -187,9 +193,10 @@ export class HomeMap {
   private followUser(previousPosition: Position | undefined): void {
     this.updateIsAway();
     const isMapVisible = this.camera.width > 0;
-    const wasAtUser = !this.isCenterAwayFrom(previousPosition);
-    if (!this.isAway || !isMapVisible || !wasAtUser || this.isGestureActive) return;
-    void this.moveToUser(DEFAULT_ZOOM, this.services.location.position);
+    const showedUser = !this.isCenterAwayFrom(previousPosition);
+    const hasUserLeftCenter = showedUser && this.isAway;
+    if (hasUserLeftCenter && isMapVisible && !this.isGestureActive)
+      void this.moveToUser(DEFAULT_ZOOM, this.services.location.position);
   }
 
   private onCameraMoved(cause: MoveCause): void {

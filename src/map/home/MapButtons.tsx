@@ -20,6 +20,7 @@ export const MapButtons = observer(function MapButtons(props: MapButtonsProps) {
   const { home, areOptionsOpen, setOptionsOpen } = props;
   const { map, filter } = home;
   const { showsPeople, showsPlaces } = map.markers;
+  const isSomethingHidden = !showsPeople || !showsPlaces;
   return (
     <div className={styles.buttons} data-faint={map.isGestureActive}>
       {home.pinCount > 0 && (
@@ -31,7 +32,7 @@ export const MapButtons = observer(function MapButtons(props: MapButtonsProps) {
         <MapButton
           icon="select"
           label="users"
-          isOn={!(showsPeople && showsPlaces)}
+          isOn={isSomethingHidden}
           onClick={() => setOptionsOpen(!areOptionsOpen)}
         />
         <MapButton
@@ -60,6 +61,7 @@ export const MapButtons = observer(function MapButtons(props: MapButtonsProps) {
 interface MapButtonProps {
   icon: 'shadow' | 'select' | 'filter' | 'reset' | 'refresh';
   label: TextKey;
+  /** Highlights the button. */
   isOn?: boolean;
   isBusy?: boolean;
   onClick: () => void;

@@ -16,8 +16,8 @@ const MAX_PLACES = 100;
 /** While the map also shows people, it shows only the newest places, so that it doesn't get too crowded. */
 const MAX_PLACES_BESIDE_PEOPLE = 15;
 
-/** `outdated` means that the filter has changed since the request. */
-type LoadResult = 'found' | 'nobody' | 'failed' | 'outdated';
+/** `ignored` means that the filter has changed since the request. */
+type LoadResult = 'found' | 'nobody' | 'failed' | 'ignored';
 
 /** Stores all people and places that were found so far, and selects those that fit on the map. */
 export class MapMarkers {
@@ -79,6 +79,7 @@ export class MapMarkers {
     this.isOutdated = true;
   }
 
+  /** Call this when the filter has changed. */
   clearPeople(): void {
     this.generation++;
     this.people = [];
@@ -91,7 +92,7 @@ export class MapMarkers {
     const { generation } = this;
     const reply = await this.fetch(region);
     if (!reply) return 'failed';
-    if (generation !== this.generation) return 'outdated';
+    if (generation !== this.generation) return 'ignored';
     const options = this.isOutdated
       ? { region: wholeWorld, updatesPositions: true }
       : { region, updatesPositions };

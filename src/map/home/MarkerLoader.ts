@@ -5,6 +5,8 @@ import type { MapMarkers } from './MapMarkers';
 import { EDGE_MARGIN_PX, scaleRegion, visibleRegion } from './mapRegion';
 
 const DEBOUNCE_MS = 1000;
+/** If nobody is in view, the search continues in a region that is larger by the first factor, and so on. */
+const WIDER_SEARCH_FACTORS = [2, 4];
 
 interface LoadOptions {
   /**
@@ -20,7 +22,7 @@ interface LoadOptions {
 export class MarkerLoader {
   isLoading = false;
   /** The id of the latest load. Earlier loads no longer move the map or end the loading state. */
-  private latestLoad = 0;
+  private latestLoadId = 0;
   private loadTimer?: ReturnType<typeof setTimeout>;
   private newcomersTimer?: ReturnType<typeof setTimeout>;
 
@@ -32,27 +34,25 @@ export class MarkerLoader {
   }
 
   async load({ savesToCache = false, mayZoomOut = true }: LoadOptions = {}): Promise<void> {
-    const load = this.begin();
+    const loadId = this.begin();
     const view = visibleRegion(this.camera);
-    const regions = mayZoomOut ? [view, scaleRegion(view, 2), scaleRegion(view, 4)] : [view];
-    for (const region of regions) {
+    const widerRegions = mayZoomOut ? WIDER_SEARCH_FACTORS.map((factor) => scaleRegion(view, factor)) : [];
+    for (const region of [view, ...widerRegions]) {
       const result = await this.markers.load(region, { savesToCache, updatesPositions: true });
-      const hasNewerLoad = load !== this.latestLoad;
-      if (hasNewerLoad) return;
-      if (result === 'nobody') continue;
+      if (loadId !== this.latestLoadId) return;
       if (result === 'found' && region !== view) await this.zoomOutTo(region);
-      break;
+      if (result !== 'nobody') break;
     }
-    this.end(load);
+    this.end(loadId);
   }
 
   /** Loads the markers in view once the user has stopped moving the map. */
   loadDebounced(): void {
-    const load = this.begin();
+    const loadId = this.begin();
     clearTimeout(this.loadTimer);
     this.loadTimer = setTimeout(async () => {
       await this.markers.load(visibleRegion(this.camera));
-      this.end(load);
+      this.end(loadId);
     }, DEBOUNCE_MS);
   }
 
@@ -71,7 +71,7 @@ export class MarkerLoader {
    */
   cancel(): void {
     clearTimeout(this.loadTimer);
-    this.latestLoad++;
+    this.latestLoadId++;
     this.isLoading = false;
   }
 
@@ -80,13 +80,14 @@ export class MarkerLoader {
     clearTimeout(this.newcomersTimer);
   }
 
+  /** Returns the id of the new load. */
   private begin(): number {
     this.isLoading = true;
-    return ++this.latestLoad;
+    return ++this.latestLoadId;
   }
 
-  private end(load: number): void {
-    if (load !== this.latestLoad) return;
+  private end(loadId: number): void {
+    if (loadId !== this.latestLoadId) return;
     runInAction(() => {
       this.isLoading = false;
     });

@@ -31,6 +31,11 @@ const placesInBuilding = [1, 2, 3].map((id) => ({ id, ...building }));
 const placeNextDoor = { id: 4, latitude: 31.232, longitude: 121.47 };
 const places = [...placesInBuilding, placeNextDoor];
 
+it('a place with an invalid position doesn’t keep the map from showing the other places', () => {
+  const invalidPlace = { id: 5, latitude: Number.NaN, longitude: Number.NaN };
+  expect(spreadPlaces([invalidPlace, ...places, invalidPlace], 17)).toHaveLength(6);
+});
+
 it('places in the same building share one position while the map is zoomed out', () => {
   expect(spreadPlaces(places, 14)).toEqual(places);
 });
@@ -44,7 +49,7 @@ it('places in the same building are shown side by side when the map is zoomed in
     distanceBetween(first!, third!),
     distanceBetween(second!, third!),
   ];
-  // The minimum is 45 pixels. At this zoom, a pixel is about one metre.
+  // The minimum is 45 pixels. At this zoom, a pixel is about one meter.
   expect(Math.min(...gaps)).toBeGreaterThan(40);
   expect(Math.max(...gaps)).toBeLessThan(100);
 });

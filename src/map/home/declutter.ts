@@ -3,13 +3,18 @@ import { TILE_SIZE } from '@/ui_kit/map/MapCamera';
 import { toPosition, toWorld, type WorldPoint } from '@/ui_kit/map/mercator';
 import { distanceBetween } from '../distances';
 
+/** The minimum distance between people at certain zoom levels. It decreases by the same amount per level. */
+const distanceBands = [
+  { firstZoom: 6, lastZoom: 8, distanceM: 80_000, decreaseM: 20_000 },
+  { firstZoom: 9, lastZoom: 11, distanceM: 6000, decreaseM: 1500 },
+  { firstZoom: 12, lastZoom: 14, distanceM: 800, decreaseM: 250 },
+];
+const closestBand = { firstZoom: 15, distanceM: 60, decreaseM: 15 };
+
 /** Returns how far apart two people on the map must be, in meters, so that their avatars don't overlap. */
 export function minDistanceM(zoom: number): number {
-  // Within each range of zoom levels, the distance decreases linearly.
-  if (zoom <= 8) return 80_000 - (zoom - 6) * 20_000;
-  if (zoom <= 11) return 6000 - (zoom - 9) * 1500;
-  if (zoom <= 14) return 800 - (zoom - 12) * 250;
-  return 60 - (zoom - 15) * 15;
+  const band = distanceBands.find(({ lastZoom }) => zoom <= lastZoom) ?? closestBand;
+  return band.distanceM - (zoom - band.firstZoom) * band.decreaseM;
 }
 
 /** Leaves out people who are too close to somebody already shown. They appear when the user zooms in. */
@@ -41,21 +46,21 @@ export function spreadPlaces<Marker extends Position>(
   zoom: number,
 ): readonly Marker[] {
   if (zoom < MIN_SPREAD_ZOOM) return places;
-  const spacing = MIN_PLACE_DISTANCE_PX / (TILE_SIZE * 2 ** zoom);
+  const worldSizePx = TILE_SIZE * 2 ** zoom;
+  const spacing = MIN_PLACE_DISTANCE_PX / worldSizePx;
+  const minDistance = (1 - ROUNDING_TOLERANCE) * spacing;
   const taken: WorldPoint[] = [];
+  const isFree = ({ x, y }: WorldPoint) =>
+    !taken.some((other) => Math.hypot(other.x - x, other.y - y) < minDistance);
   return places.map((place) => {
     const original = toWorld(place);
-    const isFree = ({ x, y }: WorldPoint) =>
-      taken.every((other) => Math.hypot(other.x - x, other.y - y) >= (1 - ROUNDING_TOLERANCE) * spacing);
     const point = findFreePoint(original, spacing, isFree);
     taken.push(point);
     return point === original ? place : { ...place, ...toPosition(point) };
   });
 }
 
-/**
- * Returns `centre` if it is free. Otherwise, returns a free point on the smallest possible ring around it.
- */
+/** Returns `center` if it is free. Otherwise, returns a free point on the smallest possible ring around it. */
 function findFreePoint(
   center: WorldPoint,
   spacing: number,
@@ -74,12 +79,16 @@ function findFreePoint(
   }
 }
 
-const USUAL_MEMORY_GB = 8;
+/** Phones with little memory can't move many markers smoothly. */
+const maxMarkersByMemoryLevel: Partial<Record<number, number>> = { 2: 20, 4: 40, 6: 60, 8: 80, 10: 100 };
+const MAX_MARKERS = 120;
+const DEFAULT_MEMORY_LEVEL = 8;
 
-/** Returns how many people the map keeps, or how many places if people are hidden. Depends on the memory. */
-export function maxMarkers(memoryGb: number): number {
-  const isMemoryKnown = memoryGb > 0;
-  const wholeGb = isMemoryKnown ? Math.trunc(memoryGb) : USUAL_MEMORY_GB;
-  const isLimited = [2, 4, 6, 8, 10].includes(wholeGb);
-  return isLimited ? 10 * wholeGb : 120;
+/**
+ * Returns how many people the map keeps, or how many places if people are hidden. The memory level is roughly
+ * the phone's memory in GB, rounded to one of the levels above, or 0 if it isn't known yet.
+ */
+export function maxMarkers(memoryLevel: number): number {
+  const level = memoryLevel > 0 ? Math.trunc(memoryLevel) : DEFAULT_MEMORY_LEVEL;
+  return maxMarkersByMemoryLevel[level] ?? MAX_MARKERS;
 }

@@ -72,6 +72,7 @@ export const PinMarker = observer(function PinMarker({ number }: { number: numbe
 });
 
 const invisible = { transform: 'scale(0)' };
+/** New markers grow to slightly more than their size and then shrink to it. */
 const timing: KeyframeAnimationOptions = {
   delay: 500,
   duration: 500,

@@ -1,5 +1,5 @@
 import { isDefaultAvatar, type MapRegion } from '@/api/client/search';
-import type { QueryMapHomeReply, UserMeta } from '@/api/schema/gen/search/v1/search_pb';
+import type { ClubMeta, QueryMapHomeReply, UserMeta } from '@/api/schema/gen/search/v1/search_pb';
 import type { Position } from '@/device/positioning';
 import { isInRegion } from './mapRegion';
 
@@ -43,24 +43,30 @@ export function mergePeople(
   // The response can contain a person twice. The first entry counts.
   const usersById = new Map<number, UserMeta>();
   for (const user of userList) if (!usersById.has(user.userId)) usersById.set(user.userId, user);
+
   const outside = current.filter((person) => !isInRegion(region, person) && !usersById.has(person.userId));
   const isStillThere = (person: MapPerson) =>
     isInRegion(region, person) && usersById.get(person.userId)?.shadowNumber === person.pinNumber;
   // People who are still there keep their position, so that their markers don't jump.
   const unchanged = updatesPositions ? [] : current.filter(isStillThere);
+
   const unchangedIds = new Set(unchanged.map(({ userId }) => userId));
   const previousIds = new Set(current.map(({ userId }) => userId));
   const updated = [...usersById.values()]
-    .filter((user) => !unchangedIds.has(user.userId) && !isDefaultAvatar(user))
-    .map(({ userId, shadowNumber, lat, lng }) => ({
-      userId,
-      pinNumber: shadowNumber,
-      latitude: lat,
-      longitude: lng,
-      isNew: isNew && !previousIds.has(userId),
-    }));
+    .filter(({ userId }) => !unchangedIds.has(userId))
+    // The map shows only people with their own picture.
+    .filter((user) => !isDefaultAvatar(user))
+    .map((user) => toMapPerson(user, isNew && !previousIds.has(user.userId)));
   return [...outside, ...unchanged, ...updated];
 }
+
+const toMapPerson = ({ userId, shadowNumber, lat, lng }: UserMeta, isNew: boolean): MapPerson => ({
+  userId,
+  pinNumber: shadowNumber,
+  latitude: lat,
+  longitude: lng,
+  isNew,
+});
 
 /**
  * Merges a response into the places on the map. Places outside the response's region come first, because the
@@ -71,17 +77,23 @@ export function mergePlaces(
   { clubList }: QueryMapHomeReply,
   { region, isNew }: MergeOptions,
 ): MapPlace[] {
-  const placesById = new Map(
-    clubList.map(({ id, logoUrl, lat, lng }) => [id, { id, logoUrl, latitude: lat, longitude: lng }]),
-  );
-  const outside = current.filter((place) => !isInRegion(region, place) && !placesById.has(place.id));
-  const updated = current.flatMap((known) => {
-    const place = placesById.get(known.id);
-    return place ? { ...place, isNew: known.isNew } : [];
+  const clubsById = new Map(clubList.map((club) => [club.id, club]));
+  const outside = current.filter((place) => !isInRegion(region, place) && !clubsById.has(place.id));
+  const updated = current.flatMap(({ id, isNew: wasNew }) => {
+    const club = clubsById.get(id);
+    return club ? toMapPlace(club, wasNew) : [];
   });
   const previousIds = new Set(current.map(({ id }) => id));
-  const added = [...placesById.values()]
+  const added = [...clubsById.values()]
     .filter(({ id }) => !previousIds.has(id))
-    .map((place) => ({ ...place, isNew }));
+    .map((club) => toMapPlace(club, isNew));
   return [...outside, ...updated, ...added];
 }
+
+const toMapPlace = ({ id, logoUrl, lat, lng }: ClubMeta, isNew: boolean): MapPlace => ({
+  id,
+  logoUrl,
+  latitude: lat,
+  longitude: lng,
+  isNew,
+});

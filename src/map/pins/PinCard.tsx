@@ -25,12 +25,17 @@ interface PinCardProps {
  */
 export const PinCard = observer(function PinCard({ pins, pin, title, onPlace, onShow }: PinCardProps) {
   const { position, isOn } = pin;
+  const isOnPage = title !== undefined;
   const remove = async () => {
     if (await showConfirmDialog({ content: t('pinRemoveQuestion') })) await pins.remove(pin);
   };
   return (
-    <section className={styles.card} data-background={title ? 'surface' : 'fill'} data-testid="shadow_card">
-      {title && (
+    <section
+      className={styles.card}
+      data-background={isOnPage ? 'surface' : 'fill'}
+      data-testid="shadow_card"
+    >
+      {isOnPage && (
         <header className={styles.head}>
           <h2 className={styles.title}>{title}</h2>
           <p className={styles.second}>{t(isOn ? 'pinIsActive' : 'pinIsOff')}</p>
@@ -53,7 +58,7 @@ export const PinCard = observer(function PinCard({ pins, pin, title, onPlace, on
           </>
         ) : (
           <PinButton isMain onClick={onPlace}>
-            {t(title ? 'pinSetUpNow' : 'pinAdd')}
+            {t(isOnPage ? 'pinSetUpNow' : 'pinAdd')}
           </PinButton>
         )}
       </footer>

@@ -92,26 +92,25 @@ const PinOverview = observer(function PinOverview({ count }: { count: number }) 
             />
           );
         })}
-        {count < MAX_PINS && (
-          <section className={styles.next}>
-            <PinPicture />
-            <div>
-              <h2 className={styles.nextName}>{nameOf(count)}</h2>
-              <p className={styles.nextState}>{t('pinNotActivated')}</p>
-            </div>
-            <AppButton
-              className={styles.activate}
-              height={32}
-              radius={8}
-              labelSize={10.5}
-              onClick={openPurchase}
-            >
-              {t('pinActivate')}
-            </AppButton>
-          </section>
-        )}
+        {count < MAX_PINS && <NextPinOffer name={nameOf(count)} />}
       </div>
       <PinInfo />
     </Page>
+  );
+});
+
+/** Offers another pin below the pins that the user already has. */
+const NextPinOffer = observer(function NextPinOffer({ name }: { name: string }) {
+  return (
+    <section className={styles.next}>
+      <PinPicture />
+      <div>
+        <h2 className={styles.nextName}>{name}</h2>
+        <p className={styles.nextState}>{t('pinNotActivated')}</p>
+      </div>
+      <AppButton className={styles.activate} height={32} radius={8} labelSize={10.5} onClick={openPurchase}>
+        {t('pinActivate')}
+      </AppButton>
+    </section>
   );
 });

@@ -11,6 +11,8 @@ import { distanceBetween } from '../distances';
 
 export const MAX_PINS = 5;
 const MIN_DISTANCE_M = 500;
+/** The server stores this position for pins that aren't on the map. */
+const NOT_ON_MAP = { latitude: 0, longitude: 0 };
 
 /**
  * A place on the map where others see the user in addition to their real position. Users buy pins, which the
@@ -38,9 +40,9 @@ export class Pins {
       this.patch(number, { position: toPosition(place) }),
     );
     this.mutationQueue.subscribe('pinPower', (number, isOn) => this.patch(number, { isOn }));
-    makeAutoObservable(this, {}, { autoBind: true, deep: false });
     // Reloads the pins after one was placed, because only the server knows the city of the new place.
-    this.mutationQueue.onSettled('pinPlace', this.load);
+    this.mutationQueue.onSettled('pinPlace', () => this.load());
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get unplaced(): Pin | undefined {
@@ -94,11 +96,14 @@ export class Pins {
     return isAccepted;
   }
 
-  /** Removes a pin from the map. The user can place it again. */
+  /**
+   * Removes a pin from the map. The user can place it again. Resolves to false if the server refuses. Even
+   * then, the pin is turned off, so that others no longer see the user there.
+   */
   remove(pin: Pin): Promise<boolean> {
-    const isAccepted = this.moveTo(pin, NOT_ON_MAP);
+    const removing = this.moveTo(pin, NOT_ON_MAP);
     this.setOn(pin, false);
-    return isAccepted;
+    return removing;
   }
 
   private moveTo({ number, position = NOT_ON_MAP }: Pin, newPosition: Position): Promise<boolean> {
@@ -129,8 +134,6 @@ export class Pins {
   }
 }
 
-/** The server stores this position for pins that aren't on the map. */
-const NOT_ON_MAP = { latitude: 0, longitude: 0 };
-
+/** Returns undefined for `NOT_ON_MAP`. */
 const toPosition = ({ latitude, longitude }: Position) =>
   latitude && longitude ? { latitude, longitude } : undefined;

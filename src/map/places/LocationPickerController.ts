@@ -21,7 +21,9 @@ export class LocationPickerController implements PageController {
 
   constructor(
     private readonly services: Pick<Services, 'location' | 'store'>,
+    /** Aborted when the user closes the sheet. */
     private readonly signal: AbortSignal,
+    /** Closes the sheet, without a location if the phone can't be located. */
     private readonly finish: (picked?: PickedLocation) => void,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -60,7 +62,6 @@ export class LocationPickerController implements PageController {
     const { location } = this.services;
     await location.checkPermission();
     const position = await location.locate();
-    // The user may have closed the sheet in the meantime.
     if (this.signal.aborted) return;
     if (!position) {
       showToast(t(location.isAllowed ? 'locationNotFound' : 'placeEnableLocation'));

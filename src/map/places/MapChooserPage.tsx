@@ -16,36 +16,19 @@ import styles from './MapChooserPage.module.css';
 import { MapAttribution, ResetButton } from './mapOverlays';
 import { PlaceList } from './PlaceList';
 
+/** Lets the user choose a place by moving the map or from a list of places nearby. */
 export default observer(function MapChooserPage(props: PageProps<'/other_common_map_choose'>) {
   const { latCode: latitude, lngCode: longitude, snapsToNearestPlace } = props;
   const chooser = usePageController(({ location }) => {
     const initialPosition = latitude && longitude ? { latitude, longitude } : undefined;
     return new MapChooserController(initialPosition, location, { snapsToNearestPlace });
   });
-  const { settings } = useServices();
   const close = useClose();
   const field = useRef<HTMLInputElement>(null);
-  const { search } = chooser;
   useStatusBarTone('theme');
   return (
     <div className={styles.page} data-testid="map_chooser">
-      <div className={styles.map}>
-        <TileMap
-          className={styles.tiles}
-          camera={chooser.camera}
-          loadTile={mapTiles(settings.isDark, texts.language)}
-          onMoveEnd={() => chooser.onMoveEnd()}
-          onTap={() => field.current?.blur()}
-        />
-        <AppImage
-          className={styles.marker}
-          source="asset"
-          path="assets/images/amap_location_self.svg"
-          width={33}
-        />
-        <MapAttribution className={styles.attribution} />
-        <ResetButton className={styles.reset} onClick={() => chooser.returnToStart()} />
-      </div>
+      <ChooserMap chooser={chooser} onTap={() => field.current?.blur()} />
       <header className={styles.bar}>
         <Pressable className={styles.cancel} onClick={() => close()}>
           {t('cancel')}
@@ -82,12 +65,41 @@ export default observer(function MapChooserPage(props: PageProps<'/other_common_
         />
         <PlaceList
           className={styles.list}
-          search={search}
+          search={chooser.search}
           ticked={chooser.tickedPlace}
           onSelect={(place) => chooser.select(place)}
           onRetry={() => chooser.retry()}
         />
       </section>
+    </div>
+  );
+});
+
+interface ChooserMapProps {
+  chooser: MapChooserController;
+  onTap: () => void;
+}
+
+/** The map with a fixed marker at its center, which is the chosen position. */
+const ChooserMap = observer(function ChooserMap({ chooser, onTap }: ChooserMapProps) {
+  const { settings } = useServices();
+  return (
+    <div className={styles.map}>
+      <TileMap
+        className={styles.tiles}
+        camera={chooser.camera}
+        loadTile={mapTiles(settings.isDark, texts.language)}
+        onMoveEnd={() => chooser.onMoveEnd()}
+        onTap={onTap}
+      />
+      <AppImage
+        className={styles.marker}
+        source="asset"
+        path="assets/images/amap_location_self.svg"
+        width={33}
+      />
+      <MapAttribution className={styles.attribution} />
+      <ResetButton className={styles.reset} onClick={() => chooser.returnToStart()} />
     </div>
   );
 });

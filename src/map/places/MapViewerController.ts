@@ -9,7 +9,8 @@ const EDGE_MARGIN_PX = 50;
 /** About 50 m. If the user is closer to the place, the map doesn't zoom in further. */
 const MIN_DISTANCE_DEGREES = 0.0005;
 
-interface Location {
+/** The part of the `LocationService` that the controller uses. */
+interface UserLocation {
   readonly position?: Position;
   checkPermission(options: { mayAsk: false }): Promise<boolean>;
   locate(): unknown;
@@ -22,7 +23,7 @@ export class MapViewerController implements PageController {
 
   constructor(
     readonly place: Position,
-    private readonly location: Location,
+    private readonly location: UserLocation,
   ) {
     this.camera = new MapCamera(place, PLACE_ZOOM, { wrapsAround: true });
   }

@@ -23,6 +23,7 @@ export const PlaceList = observer(function PlaceList(props: PlaceListProps) {
   const { search, ticked, onSelect, onRetry, children, className = '' } = props;
   const { found, isSearching, hasFailed } = search;
   const places = found?.results ?? [];
+  const isEmpty = places.length === 0 && !children;
   return (
     <div className={`${styles.list} ${className}`} data-scroller data-testid="place_list">
       {children}
@@ -44,7 +45,7 @@ export const PlaceList = observer(function PlaceList(props: PlaceListProps) {
             />
           ))}
           {hasFailed && <FailedPlaceholder onRetry={onRetry} />}
-          {!hasFailed && places.length === 0 && !children && <EmptyPlaceholder />}
+          {!hasFailed && isEmpty && <EmptyPlaceholder />}
         </>
       )}
     </div>

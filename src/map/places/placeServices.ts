@@ -12,21 +12,25 @@ export interface FoundPlace {
 
 const TIMEOUT_MS = 10_000;
 const RADIUS_M = 5000;
+const MAX_RESULTS_IN_CHINA = 10;
 /** The API's code for a search around a point. */
 const SEARCH_NEARBY = 3;
+/** The API expects the zoom level of a map, even if no map is shown. */
+const MAP_ZOOM = 12;
 
 /** The place searches require a keyword. The default keywords match most places. */
 const defaultKeywords = { china: '门', world: 'door' };
 
+/** Finds places near a position in mainland China. Without a text, finds any places. Throws if it fails. */
 export async function searchChina(text: string, { latitude, longitude }: Position): Promise<FoundPlace[]> {
   const query = {
     keyWord: text || defaultKeywords.china,
-    level: 12,
+    level: MAP_ZOOM,
     queryRadius: RADIUS_M,
     pointLonlat: `${toDecimal(longitude)},${toDecimal(latitude)}`,
     queryType: SEARCH_NEARBY,
     start: 0,
-    count: 10,
+    count: MAX_RESULTS_IN_CHINA,
   };
   const url = new URL(`${placeSearchHost}/v2/search`);
   url.searchParams.set('postStr', JSON.stringify(query));
@@ -47,6 +51,7 @@ interface ChinaPlace {
   lonlat?: string;
 }
 
+/** Like `searchChina`, but for the rest of the world. */
 export async function searchWorld(text: string, center: Position): Promise<FoundPlace[]> {
   const { latitude, longitude } = center;
   const { places = [] } = await fetchJson<{ places?: WorldPlace[] }>(
