@@ -6,8 +6,8 @@ import { peopleOf } from '@/people/People';
 import { nearbyFilterOf } from '../stores';
 import { makeNearbyList } from './makeNearbyList';
 
-/** Opens the nearby list. Ben is the only person near the user. */
-async function openNearbyList() {
+/** Opens the nearby list, 1.2 km from Ben. He is the only person near the user. */
+async function openNearbyList({ isLocated = true } = {}) {
   const world = await AppWorld.start();
   const [ann, ben] = [world.person('安'), world.person('本')];
   world.backend.users.setPresence(ben.id, Date.now(), { lat: 31.2, lng: 121.4 });
@@ -17,6 +17,13 @@ async function openNearbyList() {
     return world.end();
   });
   const { services } = app;
+  /** Stores a position east of Ben, as if the phone had just been located there. */
+  const moveTo = (latitude: number) => {
+    void services.store.setDouble('location_longtitude', 121.41);
+    void services.store.setDouble('location_latitude', latitude);
+  };
+  if (isLocated) moveTo(31.21);
+
   const { users } = openController(
     () => new PeopleBrowser(services, (filter) => makeNearbyList(services, filter)),
   ).controller;
@@ -26,14 +33,15 @@ async function openNearbyList() {
       expect(users.items.map(({ userId }) => userId)).toEqual([ben.id]);
       expect(peopleOf(services).get(ben.id).distance).toBe(distance);
     });
-  await expectDistanceOfBen('');
-
-  const moveTo = (latitude: number) => void services.store.setDouble('location_latitude', latitude);
-  await services.store.setDouble('location_longtitude', 121.41);
-  moveTo(31.21);
-  await expectDistanceOfBen('1.2km');
+  await expectDistanceOfBen(isLocated ? '1.2km' : '');
   return { ...app, world, ben, users, moveTo, expectDistanceOfBen };
 }
+
+it('the list of nearby people is reloaded when the user’s position is first known', async () => {
+  const { moveTo, expectDistanceOfBen } = await openNearbyList({ isLocated: false });
+  moveTo(31.21);
+  await expectDistanceOfBen('1.2km');
+});
 
 it('the list of nearby people is reloaded when the user has moved several kilometers', async () => {
   const { moveTo, expectDistanceOfBen } = await openNearbyList();

@@ -1,4 +1,4 @@
-import { Code, ConnectError } from '@connectrpc/connect';
+import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { createDeferred } from '@/app/createDeferred';
@@ -14,55 +14,65 @@ const hangzhou = { latitude: 30.25, longitude: 120.16 };
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/**
- * The user has two pins: one that others see in Hangzhou, and one that was never placed. `switchRequests`
- * lists the requests that switch a pin on or off.
- */
-async function openPins() {
-  const stored = [
+/** A simulated back end with two pins: one that others see in Hangzhou, and one that was never placed. */
+class PinBackEnd {
+  state: 'works' | 'refuses changes' | 'refuses places' | 'is offline' = 'works';
+  /** The requests that switched a pin on or off. */
+  readonly switchRequests: { pin: number; isOn: boolean }[] = [];
+  beforeListResponse = async () => {};
+  private readonly pins = [
     { shadowNumber: 701, valid: true, ...hangzhou, city: '杭州' },
     { shadowNumber: 702, valid: false, latitude: 0, longitude: 0, city: '' },
   ];
-  const server = {
-    state: 'works' as 'works' | 'refuses changes' | 'refuses places' | 'is offline',
-    beforeListResponse: async () => {},
-  };
-  const switchRequests: { pin: number; isOn: boolean }[] = [];
-  const failIfOffline = () => {
-    if (server.state === 'is offline') throw new ConnectError('', Code.Unavailable);
-  };
-  const change = (shadowNumber: number, changes: Partial<(typeof stored)[0]>) => {
-    if (server.state === 'refuses changes') throw new ConnectError('Not now', Code.InvalidArgument);
-    Object.assign(stored.find((pin) => pin.shadowNumber === shadowNumber)!, changes);
+
+  readonly register = (router: ConnectRouter) =>
+    router.service(Product, {
+      getShadowList: async () => {
+        this.failIfOffline();
+        const list = [...this.pins];
+        await this.beforeListResponse();
+        return { list };
+      },
+      updateShadowLocation: ({ shadowNumber, latitude, longitude }) => {
+        this.failIfOffline();
+        if (this.state === 'refuses places') throw new ConnectError('Not here', Code.InvalidArgument);
+        return this.change(shadowNumber, { latitude, longitude, city: latitude ? '上海' : '' });
+      },
+      updateShadowValid: ({ shadowNumber, valid }) => {
+        this.failIfOffline();
+        this.switchRequests.push({ pin: shadowNumber, isOn: valid });
+        return this.change(shadowNumber, { valid });
+      },
+    });
+
+  /** The numbers of the pins that are on the map. */
+  get placedPins(): number[] {
+    return this.pins.filter(({ latitude }) => latitude !== 0).map(({ shadowNumber }) => shadowNumber);
+  }
+
+  sellPin(): void {
+    this.pins.push({ shadowNumber: 703, valid: false, latitude: 0, longitude: 0, city: '' });
+  }
+
+  private failIfOffline(): void {
+    if (this.state === 'is offline') throw new ConnectError('', Code.Unavailable);
+  }
+
+  private change(shadowNumber: number, changes: Partial<(typeof this.pins)[0]>) {
+    if (this.state === 'refuses changes') throw new ConnectError('Not now', Code.InvalidArgument);
+    Object.assign(this.pins.find((pin) => pin.shadowNumber === shadowNumber)!, changes);
     return {};
-  };
-  const { services } = await startTestApp({
-    backEnd: (router) =>
-      router.service(Product, {
-        async getShadowList() {
-          failIfOffline();
-          const list = [...stored];
-          await server.beforeListResponse();
-          return { list };
-        },
-        updateShadowLocation({ shadowNumber, latitude, longitude }) {
-          failIfOffline();
-          if (server.state === 'refuses places') throw new ConnectError('Not here', Code.InvalidArgument);
-          return change(shadowNumber, { latitude, longitude, city: latitude ? '上海' : '' });
-        },
-        updateShadowValid({ shadowNumber, valid }) {
-          failIfOffline();
-          switchRequests.push({ pin: shadowNumber, isOn: valid });
-          return change(shadowNumber, { valid });
-        },
-      }),
-  });
+  }
+}
+
+async function openPins() {
+  const server = new PinBackEnd();
+  const { services } = await startTestApp({ backEnd: server.register });
   await services.currentUser.changeProfile({ shadowCount: 2 });
   const pins = pinsOf(services);
   await pins.load();
   const [placed, unplaced] = pins.list;
-  const buyPin = () => stored.push({ shadowNumber: 703, valid: false, latitude: 0, longitude: 0, city: '' });
-  return { services, pins, buyPin, placed: placed!, unplaced: unplaced!, server, switchRequests };
+  return { services, pins, placed: placed!, unplaced: unplaced!, server };
 }
 
 describe('a pin (a place on the map where others see the user)', () => {
@@ -128,6 +138,15 @@ describe('if the server refuses a change to a map pin', () => {
     expect(placed.position).toEqual(hangzhou);
   });
 
+  it('a pin that the user wanted to remove is at least hidden from others', async () => {
+    const { pins, placed, server } = await openPins();
+    server.state = 'refuses places';
+    expect(await pins.remove(placed)).toBe(false);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(server.switchRequests).toEqual([{ pin: 701, isOn: false }]);
+    expect(placed).toMatchObject({ position: hangzhou, isOn: false });
+  });
+
   it('a pin that the user has just hidden becomes visible again', async () => {
     const { pins, placed, server } = await openPins();
     server.state = 'refuses changes';
@@ -139,20 +158,20 @@ describe('if the server refuses a change to a map pin', () => {
 });
 
 it('a newly bought pin stays in the list when an older response arrives late', async () => {
-  const { pins, server, buyPin } = await openPins();
+  const { pins, server } = await openPins();
   const oldResponse = createDeferred();
   server.beforeListResponse = () => oldResponse.promise;
   const loadingOldList = pins.load();
   await vi.advanceTimersByTimeAsync(0);
   server.beforeListResponse = async () => {};
-  buyPin();
+  server.sellPin();
   await pins.load();
   oldResponse.resolve();
   await loadingOldList;
   expect(pins.list.map(({ number }) => number)).toEqual([701, 702, 703]);
 });
 
-it('a pin can be removed from the map without a network', async () => {
+it('a pin that is removed without a network disappears at once, and on the server later', async () => {
   vi.stubGlobal('navigator', { userActivation: { isActive: true } });
   onTestFinished(() => void vi.unstubAllGlobals());
   const { pins, placed, server } = await openPins();
@@ -165,46 +184,46 @@ it('a pin can be removed from the map without a network', async () => {
 
   server.state = 'works';
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(placed.city).toBe('');
+  expect(server.placedPins).toEqual([]);
 });
 
 describe('the switch that shows or hides a map pin', () => {
   const HIDE_FIRST_PIN = { pin: 701, isOn: false };
 
   it('hides the pin from others as soon as the user turns the switch off', async () => {
-    const { pins, placed, switchRequests } = await openPins();
+    const { pins, placed, server } = await openPins();
     pins.setOn(placed, false);
     await vi.advanceTimersByTimeAsync(100);
-    expect(switchRequests).toEqual([HIDE_FIRST_PIN]);
+    expect(server.switchRequests).toEqual([HIDE_FIRST_PIN]);
   });
 
   it('sends no request if the user quickly turns the switch on and off again', async () => {
-    const { pins, placed, switchRequests } = await openPins();
+    const { pins, placed, server } = await openPins();
     pins.setOn(placed, false);
     await vi.advanceTimersByTimeAsync(100);
     pins.setOn(placed, true);
     pins.setOn(placed, false);
     await vi.advanceTimersByTimeAsync(3000);
-    expect(switchRequests).toEqual([HIDE_FIRST_PIN]);
+    expect(server.switchRequests).toEqual([HIDE_FIRST_PIN]);
   });
 
   it('doesn’t bring back a pin that the user has removed from the map', async () => {
-    const { pins, placed, switchRequests } = await openPins();
+    const { pins, placed, server } = await openPins();
     pins.setOn(placed, false);
     pins.setOn(placed, true);
     await pins.remove(placed);
     await vi.advanceTimersByTimeAsync(3000);
-    expect(switchRequests).not.toContainEqual({ pin: 701, isOn: true });
+    expect(server.switchRequests).not.toContainEqual({ pin: 701, isOn: true });
     expect(placed.isOn).toBe(false);
   });
 
   it('changes only its own pin, not the user’s other pins', async () => {
-    const { pins, placed, unplaced, switchRequests } = await openPins();
+    const { pins, placed, unplaced, server } = await openPins();
     await pins.remove(placed);
     await pins.place(placed, shanghai);
     pins.setOn(unplaced, true);
     await vi.advanceTimersByTimeAsync(3000);
-    expect(switchRequests.at(-1)).toEqual({ pin: 702, isOn: true });
+    expect(server.switchRequests.at(-1)).toEqual({ pin: 702, isOn: true });
     expect(placed.isOn).toBe(true);
   });
 });

@@ -16,20 +16,14 @@ import { type BarAction, backAction, CoverBarButton } from './CoverBarButton';
 import styles from './CoverPage.module.css';
 import { usePullToOpen } from './usePullToOpen';
 
-/**
- * The top bar becomes opaque while the user scrolls by this distance, or by less if the header is short. In
- * units of 1/375 of the screen width.
- */
+// The following lengths are in units of 1/375 of the screen width.
+/** The top bar becomes opaque while the user scrolls by this distance, or by less if the header is short. */
 const BAR_FADE_DISTANCE = 140;
-/**
- * The rounded top edge of the content covers this much of the header. In units of 1/375 of the screen width.
- */
+/** The rounded top edge of the content covers this much of the header. */
 const HEAD_OVERLAP = 14;
-/**
- * A header shorter than this has little text, so the cover picture behind it is darkened less. In units of
- * 1/375 of the screen width.
- */
+/** A header shorter than this has little text, so the cover picture behind it is darkened less. */
 const LOW_HEAD_HEIGHT = 150;
+
 /** Once the bar is this opaque, its buttons and title use the page's colors. */
 const SOLID_BAR_OPACITY = 0.8;
 

@@ -2,14 +2,14 @@ import { makeAutoObservable } from 'mobx';
 import { LoadingIndicator } from './LoadingIndicator';
 
 const TOAST_MS = 3000;
-const BANNER_MS = 2000;
+const TIP_MS = 2000;
 
 interface ToastOptions {
   /** How long the toast is visible. If the app is hidden, the time starts when the user returns. */
   durationMs?: number;
   /** Blocks the page. The first tap anywhere only closes the toast. */
   modal?: boolean;
-  /** Turns the toast into a notice at the bottom of the screen. */
+  /** With a title, the toast appears at the bottom of the screen. */
   title?: string;
 }
 
@@ -83,5 +83,5 @@ export const overlay = new Overlay();
 export const showToast = (text: string, options?: ToastOptions) => overlay.showToast(text, options);
 export const showLoading = () => overlay.showLoading();
 export const hideLoading = () => overlay.hideLoading();
-export const showTipBanner = (title: string, text: string) =>
-  showToast(text, { title, durationMs: BANNER_MS });
+/** Shows a toast with a title. */
+export const showTipBanner = (title: string, text: string) => showToast(text, { title, durationMs: TIP_MS });

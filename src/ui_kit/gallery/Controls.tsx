@@ -13,11 +13,14 @@ import { TabLabels } from '../panels/TabLabels';
 import styles from './gallery.module.css';
 import { Section } from './Section';
 
+const INVALID_PHONE = '11800138000';
+
+/** The section of the UI kit's gallery with buttons, text fields, tabs and switches in all their states. */
 export const Controls = observer(function Controls() {
   const [isOn, setOn] = useState(true);
   const [tab, setTab] = useState(0);
   const [phone, setPhone] = useState('138001');
-  const [wrongPhone, setWrongPhone] = useState('11800138000');
+  const [wrongPhone, setWrongPhone] = useState(INVALID_PHONE);
   const small = { height: 30, radius: 15, labelSize: 11.5, width: 62 };
   return (
     <>
@@ -59,7 +62,7 @@ export const Controls = observer(function Controls() {
             onChange={setWrongPhone}
             keyboard="tel"
             clearable
-            isInvalid={wrongPhone === '11800138000'}
+            isInvalid={wrongPhone === INVALID_PHONE}
             label="Phone"
           />
           <AppTextArea

@@ -18,12 +18,14 @@ import { Buttons } from './Buttons';
 import styles from './gallery.module.css';
 import { Section } from './Section';
 
-const page = (view: () => ReactNode) => () => navigator.openLayer({ kind: 'page', name: 'demo', view });
+/** Returns a function that opens the page. */
+const pageOpener = (view: () => ReactNode) => () => navigator.openLayer({ kind: 'page', name: 'demo', view });
 
-const guide = (Guide: typeof MapGuide) => page(() => <Guide onDismiss={() => navigator.back()} />);
+const guideOpener = (Guide: typeof MapGuide) =>
+  pageOpener(() => <Guide onDismiss={() => navigator.back()} />);
 
 /** A list of three pages that load slowly. The second page and the first refresh fail once. */
-function slowList() {
+function startSlowList() {
   const requestCounts = [0, 0, 0];
   const load = async (page = 0) => {
     await new Promise((resolve) => setTimeout(resolve, 700));
@@ -40,7 +42,7 @@ function slowList() {
 }
 
 const ListDemo = observer(function ListDemo() {
-  const [list] = useState(slowList);
+  const [list] = useState(startSlowList);
   return (
     <Page title="List" scrolls={false}>
       <RefreshListView list={list} skeleton={<ListSkeleton kind="user" count={10} />} testId="demo_list">
@@ -103,21 +105,21 @@ const pictures = ['login_bg', 'user_bg_default'].map((name) => ({
 }));
 
 const demos = {
-  List: page(ListDemo),
-  Drawer: page(DrawerDemo),
-  'Swipe back': page(SwipeDemo),
-  Reorder: page(ReorderDemo),
+  List: pageOpener(ListDemo),
+  Drawer: pageOpener(DrawerDemo),
+  'Swipe back': pageOpener(SwipeDemo),
+  Reorder: pageOpener(ReorderDemo),
   Pictures: () => void openViewer({ items: pictures, closesOnTap: true }),
-  'Loading page': page(InfoPageSkeleton),
-  'Loading cover': page(CoverPageSkeleton),
-  'Guide: map': guide(MapGuide),
-  'Guide: near': guide(NearGuide),
-  'Guide: city': guide(CityGuide),
-  'Guide: posts': guide(FeedGuide),
-  'Guide: place': guide(CreatePlaceGuide),
+  'Loading page': pageOpener(InfoPageSkeleton),
+  'Loading cover': pageOpener(CoverPageSkeleton),
+  'Guide: map': guideOpener(MapGuide),
+  'Guide: near': guideOpener(NearGuide),
+  'Guide: city': guideOpener(CityGuide),
+  'Guide: posts': guideOpener(FeedGuide),
+  'Guide: place': guideOpener(CreatePlaceGuide),
 };
 
-/** Opens the demos of components that need a whole page. */
+/** The section of the UI kit's gallery that opens the components that need a whole page. */
 export function Demos() {
   return (
     <Section title="Whole pages">

@@ -63,6 +63,7 @@ const openers = {
   Date: () => showRoundedBottomSheet(<DateSheet />),
 };
 
+/** The section of the UI kit's gallery that opens toasts, banners, dialogs and sheets. */
 export function Overlays() {
   return (
     <Section title="Overlays">

@@ -13,8 +13,10 @@ import { Section } from './Section';
 const longText =
   '第二次走这条山路，第一次带上咖啡。@林屿 背着炉子，所以最好的位置归他。雾散开的时候，对面的山脊一层一层地露出来，像有人把窗帘拉开。我们在石头上坐了一个多小时，谁也没说话，只听见水开的声音。下山的时候膝盖有点抖，但是已经开始商量下个周末去哪里了：也许是湖边，也许还是这里。';
 const mentions = { 林屿: 7, 'A Che': 8 };
+/** Uyghur is written from right to left. */
 const uyghur = 'مەن Quon دا';
 
+/** The section of the UI kit's gallery with rich texts, collapsed texts and the rich text field. */
 export function Texts() {
   return (
     <>

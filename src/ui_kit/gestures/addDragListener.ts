@@ -21,19 +21,21 @@ function listenToTouch(element: HTMLElement, recognizer: DragRecognizer, signal:
     if (event.type === 'touchend') recognizer.release();
     else recognizer.cancel();
   };
-  const onStart = ({ touches, target }: TouchEvent) => {
+  // If the touched element is removed from the page, its events no longer bubble up to `element`. So listen on
+  // the touched element as well. Adding the same function again on the next touch has no effect.
+  const ifRemoved = (listener: (event: TouchEvent) => void) => (event: TouchEvent) => {
+    if (!element.contains(event.target as Node)) listener(event);
+  };
+  const onMoveIfRemoved = ifRemoved(onMove);
+  const onEndIfRemoved = ifRemoved(onEnd);
+  const onStart = (event: TouchEvent) => {
+    const { touches } = event;
     if (touches.length === 1) recognizer.press(touches[0]!.clientX, touches[0]!.clientY);
     else recognizer.cancel();
-    listenToRemovedTarget(target as HTMLElement);
-  };
-  /** Listens on the touched element, whose events no longer bubble up if it is removed from the page. */
-  const listenToRemovedTarget = (target: HTMLElement) => {
-    const ifRemoved = (listener: (event: TouchEvent) => void) => (event: TouchEvent) => {
-      if (!element.contains(target)) listener(event);
-    };
-    target.addEventListener('touchmove', ifRemoved(onMove), { signal, passive: false });
-    target.addEventListener('touchend', ifRemoved(onEnd), { signal });
-    target.addEventListener('touchcancel', ifRemoved(onEnd), { signal });
+    const target = event.target as HTMLElement;
+    target.addEventListener('touchmove', onMoveIfRemoved, { signal, passive: false });
+    target.addEventListener('touchend', onEndIfRemoved, { signal });
+    target.addEventListener('touchcancel', onEndIfRemoved, { signal });
   };
   element.addEventListener('touchstart', onStart, { signal, passive: true });
   element.addEventListener('touchmove', onMove, { signal, passive: false });

@@ -16,9 +16,12 @@ interface PinchHandlers {
   handlesWheel?: boolean;
 }
 
-/** A wheel event's `deltaY` is divided by this. A pinch on a trackpad reports smaller values than a wheel. */
-const TRACKPAD_DIVISOR = 100;
-const WHEEL_DIVISOR = 577;
+/**
+ * A `deltaY` of this size changes the scale by the factor e. The distance for a trackpad is shorter, because a
+ * pinch reports smaller values than a wheel.
+ */
+const TRACKPAD_DISTANCE = 100;
+const WHEEL_DISTANCE = 577;
 /** A wheel event magnifies by at most this factor. Fast wheels report very large steps. */
 const MAX_WHEEL_FACTOR = 3;
 /**
@@ -61,7 +64,7 @@ export function addPinchListener(element: HTMLElement, handlers: PinchHandlers):
     if (!isTrackpad && !handlers.handlesWheel) return;
     event.preventDefault();
     const { clientX, clientY, deltaY } = event;
-    const factor = Math.exp(-deltaY / (isTrackpad ? TRACKPAD_DIVISOR : WHEEL_DIVISOR));
+    const factor = Math.exp(-deltaY / (isTrackpad ? TRACKPAD_DISTANCE : WHEEL_DISTANCE));
     handlers.onMove({ clientX, clientY, factor: Math.min(factor, MAX_WHEEL_FACTOR), movedX: 0, movedY: 0 });
     clearTimeout(wheelTimer);
     wheelTimer = setTimeout(() => handlers.onEnd?.(), WHEEL_END_MS);

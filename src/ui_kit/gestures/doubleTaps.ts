@@ -15,8 +15,10 @@ interface Tap {
  */
 type TapKind = 'single' | 'double' | 'stray';
 
+/** The tap whose events are being handled. It stays the current one until the next tap. */
 let currentTap: Tap = { x: 0, y: 0, target: null };
 let currentKind: TapKind = 'single';
+/** The latest tap that has caused a click. */
 let previousTap = currentTap;
 /** Until this time, another tap near `previousTap` counts as the second one of a double tap. */
 let doubleTapDeadline = Number.NEGATIVE_INFINITY;
@@ -30,6 +32,7 @@ export const isSecondTap = (): boolean => currentKind !== 'single';
  */
 export function restartDoubleTapTime(): void {
   const tap = previousTap;
+  // The time starts when the user can see the change. Until then, there is no deadline.
   doubleTapDeadline = Number.POSITIVE_INFINITY;
   const onPainted = () => {
     if (tap === previousTap) doubleTapDeadline = performance.now() + DOUBLE_TAP_MS;

@@ -1,5 +1,6 @@
 import { addDragListener } from './addDragListener';
-import { addPinchListener } from './addPinchListener';
+import { addPinchListener, type Pinch } from './addPinchListener';
+import type { Drag } from './DragRecognizer';
 import { fittedSize, fullWidthScale, limitZoom, type Size, UNZOOMED, type Zoom, zoomBy } from './zoom';
 
 const DOUBLE_TAP_MS = 300;
@@ -15,59 +16,92 @@ export function makeZoomable(
   content: HTMLElement,
   { onTap }: { onTap?: () => void } = {},
 ): () => void {
-  let zoom: Zoom = UNZOOMED;
-  const show = (next: Zoom, transition = 'none') => {
-    zoom = next;
-    content.style.transition = transition;
-    content.style.transform = `translate(${next.x}px, ${next.y}px) scale(${next.scale})`;
-  };
-  const limited = (next: Zoom) => limitZoom(next, sizeOf(box), fittedImageSize(box, content));
-  /**
-   * Shows the change with an animation. Without an inline transition, the one from the style sheet applies.
-   */
-  const showWithinLimits = (next: Zoom) => show(limited(next), '');
-  const returnToLimits = () => showWithinLimits(zoom);
-  const scaleAtFullWidth = () => fullWidthScale(sizeOf(box), fittedImageSize(box, content));
-
-  let zoomAtDragStart: Zoom = UNZOOMED;
-  const removeDragListener = addDragListener(box, {
-    onStart: ({ x, y }) => {
-      zoomAtDragStart = zoom;
-      // At the edge of an enlarged image, leave the drag to the viewer, which shows the next image.
-      const next = { ...zoom, x: zoom.x + Math.sign(x) };
-      const isAtEdge = Math.abs(x) > Math.abs(y) && limited(next).x !== next.x;
-      return zoom.scale > 1 && !isAtEdge;
-    },
-    onMove: ({ x, y }) => show({ ...zoomAtDragStart, x: zoomAtDragStart.x + x, y: zoomAtDragStart.y + y }),
-    onEnd: returnToLimits,
-  });
-
-  const removePinchListener = addPinchListener(box, {
-    onMove: (pinch) => {
-      const moved = { ...zoom, x: zoom.x + pinch.movedX, y: zoom.y + pinch.movedY };
-      show(zoomBy(moved, pinch.factor, relativeToCenter(box, pinch), scaleAtFullWidth()));
-    },
-    onEnd: returnToLimits,
-  });
-
-  const zoomInOrOut = (event: MouseEvent) => {
-    if (zoom.scale > 1) return showWithinLimits(UNZOOMED);
-    const fullWidth = scaleAtFullWidth();
-    const factor = Math.max(DOUBLE_TAP_SCALE, fullWidth);
-    showWithinLimits(zoomBy(zoom, factor, relativeToCenter(box, event), fullWidth));
-  };
-  const removeDoubleTapListener = addDoubleTapListener(box, zoomInOrOut, onTap);
-
+  const image = new ZoomableImage(box, content);
+  const disposers = [
+    addDragListener(box, {
+      onStart: (drag) => image.startDrag(drag),
+      onMove: (drag) => image.drag(drag),
+      onEnd: () => image.returnToLimits(),
+    }),
+    addPinchListener(box, {
+      onMove: (pinch) => image.pinch(pinch),
+      onEnd: () => image.returnToLimits(),
+    }),
+    addDoubleTapListener(box, (event) => image.toggleZoom(event), onTap),
+  ];
   // Keep an enlarged image in view when the phone is rotated.
-  const resizeObserver = new ResizeObserver(() => zoom.scale > 1 && returnToLimits());
+  const resizeObserver = new ResizeObserver(() => image.isEnlarged && image.returnToLimits());
   resizeObserver.observe(box);
   return () => {
-    removeDragListener();
-    removePinchListener();
-    removeDoubleTapListener();
+    for (const dispose of disposers) dispose();
     resizeObserver.disconnect();
     content.style.transform = '';
   };
+}
+
+/** Moves and scales the content of a box. During a gesture, the content can go beyond its final limits. */
+class ZoomableImage {
+  private zoom = UNZOOMED;
+  private zoomAtDragStart = UNZOOMED;
+
+  constructor(
+    private readonly box: HTMLElement,
+    private readonly content: HTMLElement,
+  ) {}
+
+  get isEnlarged(): boolean {
+    return this.zoom.scale > 1;
+  }
+
+  /** Returns whether to handle the drag. */
+  startDrag({ x, y }: Drag): boolean {
+    this.zoomAtDragStart = this.zoom;
+    // At the edge of an enlarged image, leave the drag to the viewer, which shows the next image.
+    const next = { ...this.zoom, x: this.zoom.x + Math.sign(x) };
+    const isAtEdge = Math.abs(x) > Math.abs(y) && this.limit(next).x !== next.x;
+    return this.isEnlarged && !isAtEdge;
+  }
+
+  drag({ x, y }: Drag): void {
+    const start = this.zoomAtDragStart;
+    this.show({ ...start, x: start.x + x, y: start.y + y });
+  }
+
+  pinch(pinch: Pinch): void {
+    const moved = { ...this.zoom, x: this.zoom.x + pinch.movedX, y: this.zoom.y + pinch.movedY };
+    this.show(zoomBy(moved, pinch.factor, relativeToCenter(this.box, pinch), this.scaleAtFullWidth));
+  }
+
+  /** Enlarges the image around the tapped point, or returns it to its normal size. */
+  toggleZoom(tap: MouseEvent): void {
+    const { scaleAtFullWidth } = this;
+    const factor = Math.max(DOUBLE_TAP_SCALE, scaleAtFullWidth);
+    const enlarged = zoomBy(this.zoom, factor, relativeToCenter(this.box, tap), scaleAtFullWidth);
+    this.animateTo(this.isEnlarged ? UNZOOMED : enlarged);
+  }
+
+  returnToLimits(): void {
+    this.animateTo(this.zoom);
+  }
+
+  private animateTo(next: Zoom): void {
+    // Without an inline transition, the one from the style sheet applies.
+    this.show(this.limit(next), '');
+  }
+
+  private show(next: Zoom, transition = 'none'): void {
+    this.zoom = next;
+    this.content.style.transition = transition;
+    this.content.style.transform = `translate(${next.x}px, ${next.y}px) scale(${next.scale})`;
+  }
+
+  private limit(next: Zoom): Zoom {
+    return limitZoom(next, sizeOf(this.box), fittedImageSize(this.box, this.content));
+  }
+
+  private get scaleAtFullWidth(): number {
+    return fullWidthScale(sizeOf(this.box), fittedImageSize(this.box, this.content));
+  }
 }
 
 /**
@@ -97,6 +131,7 @@ function addDoubleTapListener(
 
 const sizeOf = (box: HTMLElement): Size => ({ width: box.offsetWidth, height: box.offsetHeight });
 
+/** Returns the size of the image at normal scale. Until the image has loaded, returns the size of its box. */
 function fittedImageSize(box: HTMLElement, content: HTMLElement): Size {
   const image = content.querySelector('img');
   const isLoaded = image !== null && image.naturalWidth > 0;

@@ -33,7 +33,10 @@ export interface AppImageProps {
   className?: string;
 }
 
-/** Shows any image. Reserves the image's space while it loads, then fades it in. */
+/**
+ * Shows any image: an icon in a single color, another asset, or a picture from the web or the phone. Reserves
+ * the image's space while it loads, then fades it in.
+ */
 export function AppImage(props: AppImageProps) {
   const { source, path, width, height = width, radius, tint, className = '' } = props;
   if (tint && width)
@@ -48,6 +51,7 @@ type ImageProps = AppImageProps & { className: string; style: CSSProperties };
 /** Shows an asset of the app. If the asset fails to load, loads it again when the phone is back online. */
 function AssetImage(props: ImageProps) {
   const { path, className, style } = props;
+  // Keeps the asset in memory, so that it appears immediately when it is shown again.
   preloadPictures(path);
   const src = assetUrl(path);
   const [failedSrc, setFailedSrc] = useState<string>();
@@ -77,6 +81,7 @@ function LoadedImage(props: ImageProps) {
   const isBroken = !isLoadable || picture.hasFailed || cannotBeShown;
   const onError = () => setBrokenSrc(src);
 
+  // Without a path, there is nothing to load. Only reserve the space.
   if (path === '') return <Box className={className} style={style} />;
   if (isBroken)
     return (

@@ -32,6 +32,7 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
   const [low, high] = value;
   const [min, max] = limits;
   const track = useRef<HTMLDivElement>(null);
+  /** Stays set after the finger is lifted, because `onClick` must know whether it was a drag. */
   const press = useRef<Press>(undefined);
 
   const moveHandle = (handle: Handle, number: number) => {

@@ -26,6 +26,7 @@ export function useLimitedText({ value, onChange, maxLength, format }: LimitedTe
   // While an input method composes a word, the field shows the whole word, but `onChange` receives only the
   // text within the limits.
   const [composedText, setComposedText] = useState<string>();
+  // If `value` was changed from outside in the meantime, for example cleared, show `value` instead.
   const isComposed = composedText !== undefined && limit.fitComposed(composedText) === value;
 
   const report = (text: string) => {

@@ -56,22 +56,12 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   // Keep the scroll position when the width of the screen changes. Virtualized lists pass their own `ref` and
   // do this themselves.
   useScrollAnchor(ownRef);
-  const latestList = useRef(list);
-  latestList.current = list;
-  const refresh = async () => {
-    await list.refresh!();
-    return !latestList.current.failed;
-  };
-  const hasHeader = canRefresh && list.refresh !== undefined;
+  const refresh = useRefresh(list);
+  const hasHeader = canRefresh && refresh !== undefined;
   const phase = usePullToRefresh(scroller, content, hasHeader ? refresh : undefined);
+  const hasFooter = canLoadMore && list.loadMore !== undefined && statusOf(list) === 'filled';
+  useRetryOfFailedRefresh(list, hasFooter);
   useReloadOnLanguageChange(list);
-  const status = statusOf(list);
-  const hasFooter = canLoadMore && list.loadMore !== undefined && status === 'filled';
-  // Retry a failed refresh while older rows are visible. `FailedPlaceholder` and the footer have their own
-  // retry.
-  const hasOutdatedRows = list.failed === true && status !== 'failed';
-  const isRetriedByFooter = hasFooter && list.more === 'failed';
-  useAutoRetry(hasOutdatedRows && !isRetriedByFooter, () => (list.prependNew ?? list.refresh)?.());
   return (
     <div
       ref={scroller}
@@ -96,6 +86,31 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
     </div>
   );
 });
+
+/**
+ * Returns a function that refreshes the list and resolves to false if that failed. Undefined if the list can't
+ * be refreshed.
+ */
+function useRefresh(list: RefreshableList): (() => Promise<boolean>) | undefined {
+  // `list` can be a new object in each render, and only the latest one knows whether the refresh has failed.
+  const latestList = useRef(list);
+  latestList.current = list;
+  if (!list.refresh) return undefined;
+  return async () => {
+    await latestList.current.refresh?.();
+    return !latestList.current.failed;
+  };
+}
+
+/**
+ * Retries a failed refresh while older rows are visible. `FailedPlaceholder` and the footer have their own
+ * retry.
+ */
+function useRetryOfFailedRefresh(list: RefreshableList, hasFooter: boolean): void {
+  const hasOutdatedRows = list.failed === true && statusOf(list) !== 'failed';
+  const isRetriedByFooter = hasFooter && list.more === 'failed';
+  useAutoRetry(hasOutdatedRows && !isRetriedByFooter, () => (list.prependNew ?? list.refresh)?.());
+}
 
 /**
  * Reloads an open list when the app's language changes, because the server translates a part of the content.

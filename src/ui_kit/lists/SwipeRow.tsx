@@ -10,6 +10,12 @@ import { isSecondTap } from '../gestures/doubleTaps';
 import { pixelsPerUnit } from '../layout/units';
 import styles from './SwipeRow.module.css';
 
+/** In units of 1/375 of the screen width. Must match the style sheet. */
+const TWO_ACTIONS_WIDTH = 188;
+const ONE_ACTION_WIDTH = 106;
+/** In pixels per second. A faster swipe opens or closes the row, however short it is. */
+const MIN_FLICK_SPEED = 300;
+
 interface SwipeRowProps {
   children: ReactNode;
   onDelete: RowAction;
@@ -89,12 +95,6 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
 });
 
 const slidOut = display.prefersLessMotion ? { opacity: 0 } : { transform: 'translateX(-100%)', opacity: 0 };
-
-/** In units of 1/375 of the screen width. Must match the style sheet. */
-const TWO_ACTIONS_WIDTH = 188;
-const ONE_ACTION_WIDTH = 106;
-/** In pixels per second. A faster swipe opens or closes the row, however short it is. */
-const MIN_FLICK_SPEED = 300;
 
 interface SwipeOptions {
   isOpen: boolean;

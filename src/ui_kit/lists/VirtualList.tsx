@@ -13,23 +13,25 @@ interface VirtualListProps<Row> extends RowList<Row> {
   keepMounted?: readonly number[];
 }
 
-/** A virtualized list. The visible rows stay in place when rows above the viewport are added or removed. */
+/**
+ * A virtualized list. The visible rows stay in place when rows above the viewport are added or removed.
+ *
+ * For that, each update looks for the topmost visible row that still exists. If all new rows are above that
+ * row, the virtualizer keeps it in place. Otherwise, the anchor scrolls to it after rendering.
+ */
 export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const { rows, scroller, offset = 0, holdsAtTop = false, keepMounted, children } = props;
   const list = useRef<VirtualizerHandle>(null);
   const anchor = useAnchor(list, scroller, offset);
   const previousProps = useRef(props);
+  /** The rows in the viewport, from top to bottom. Never empty. */
   const visibleRows = useRef<RowPosition[]>([{ index: 0, above: 0 }]);
 
   const firstVisible = visibleRows.current[0]!;
   const isAtTop = firstVisible.index === 0 && firstVisible.above <= 0;
   const showsNewRows = isAtTop && !holdsAtTop;
   const movedRow = showsNewRows ? undefined : findMovedRow(previousProps.current, props, visibleRows.current);
-  /**
-   * Whether rows were added above the visible ones. In that case, the virtualizer itself keeps the visible
-   * rows in place.
-   */
-  const isShifted = movedRow?.isPushedDown ?? false;
+  const isKeptByVirtualizer = movedRow?.isPushedDown ?? false;
 
   useLayoutEffect(() => {
     // Skip the effect if the props haven't changed. React also runs it when a hidden page is shown again.
@@ -38,14 +40,15 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
     previousProps.current = props;
     if (!movedRow) return;
     visibleRows.current = [movedRow];
-    if (!isShifted) anchor.set(movedRow);
+    if (!isKeptByVirtualizer) anchor.set(movedRow);
   });
   useScrollAnchor(scroller, (factor) => {
     const { index, above } = visibleRows.current[0]!;
     anchor.set({ index, above: above * factor });
   });
   const onScroll = (scrollTop: number) => {
-    if (scrollTop !== anchor.scrollTop) anchor.release();
+    const hasUserScrolled = scrollTop !== anchor.scrollTop;
+    if (hasUserScrolled) anchor.release();
     const { findItemIndex, getItemOffset, viewportSize } = list.current!;
     const lastIndex = findItemIndex(scrollTop + viewportSize);
     visibleRows.current = [];
@@ -58,7 +61,7 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
       data={rows}
       scrollRef={scroller}
       startMargin={offset}
-      shift={isShifted}
+      shift={isKeptByVirtualizer}
       keepMounted={keepMounted}
       onScroll={onScroll}
       onResize={anchor.restore}

@@ -18,6 +18,8 @@ export const STEP = 60;
  * of 1/375 of the screen width.
  */
 export const OVERSCAN = 360;
+/** The height of a common phone, used for the first render, before the list has been measured. */
+const USUAL_HEIGHT = 812;
 
 /**
  * Returns the part of a list that must be rendered, for virtual scrolling. If there is other content above
@@ -32,14 +34,16 @@ export function useVisibleRange(
 ): VisibleRange & { updateRange: RefObject<() => void> } {
   useScrollAnchor(scroller);
   const updateRangeRef = useRef(() => {});
-  const [range, setRange] = useState<VisibleRange>({ top: -OVERSCAN, bottom: 812 + OVERSCAN });
+  const [range, setRange] = useState<VisibleRange>({ top: -OVERSCAN, bottom: USUAL_HEIGHT + OVERSCAN });
   // Don't use a layout effect here. When a hidden page is shown again, layout effects run before the ref to
   // the scroller is set.
   useEffect(() => {
     const view = scroller.current;
     if (!view) return;
+    // Measured only on a resize, because measuring would slow down scrolling.
     let unit = 1;
     let height = 0;
+    /** The height of the content above the list, in pixels. */
     let above = 0;
     const updateRange = () => {
       const position = Math.floor((view.scrollTop - above) / unit / STEP) * STEP;
