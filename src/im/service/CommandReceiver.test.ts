@@ -6,7 +6,7 @@ import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { purchasesOf } from '@/paid/Purchases';
 import { peopleOf } from '@/people/People';
 import { follow } from '../../../backend/people/follow';
-import { ann, ben, eventually, PhoneStorage, startWorldForEachTest, world } from './testWorld';
+import { ann, ben, eventually, PhoneStorage, setAppState, startWorldForEachTest, world } from './testWorld';
 
 startWorldForEachTest();
 
@@ -53,7 +53,7 @@ describe('when the phone has missed commands from the server, the app', () => {
     const { message } = world.say(ben, ann, 'oops');
     world.backend.messenger.actions.recall(ben.uid, ann.uid, String(message!.id));
     const { im, services, notifications } = await world.openApp(ann);
-    Object.assign(services.device.lifecycle, { state: 'hidden' });
+    setAppState(services, 'hidden');
     await im.ensureStarted();
     await eventually(() => expect(im.syncCount).toBe(1));
     await eventually(() => expect(services.store.getInt(`${ann.id}_sync_cmd_version`)).toBeGreaterThan(0));

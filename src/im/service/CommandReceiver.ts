@@ -23,19 +23,19 @@ export class CommandReceiver {
 
   listen(): void {
     const { im, services } = this.context;
-    im.events.command.add('sys_im', (command) => void this.onSyncCmdOnline(command));
+    im.events.command.add('sys_im', (command) => void this.onCommand(command));
     im.connection.statusChanged.add('sys_im', (status) => {
       if (status === ConnectionStatus.synced) this.onSynced().catch(services.reportError);
     });
   }
 
+  /** A new phone doesn't have to execute earlier commands, because the first sync includes their effects. */
   private async onSynced(): Promise<void> {
     const progress = new CommandProgress(this.context.services);
-    // A new phone doesn't have to execute earlier commands, because the first sync includes their effects.
     if (progress.isNewPhone) await progress.markUpToDate();
   }
 
-  private async onSyncCmdOnline({ cmd, param, newestRow }: CmdRecord): Promise<void> {
+  private async onCommand({ cmd, param, newestRow }: CmdRecord): Promise<void> {
     if (cmd === 'SyncCmd') {
       this.fetches = this.fetches.then(() => this.fetchMissed()).catch(this.context.services.reportError);
     } else if (cmd === 'Block') {

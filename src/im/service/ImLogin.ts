@@ -28,7 +28,9 @@ interface LoginClient {
 }
 
 interface LoginHooks {
+  /** Opens the account's message database. Resolves with false if that isn't possible yet. */
   openStore(): Promise<boolean>;
+  /** The login has failed, and is retried later. */
   onFailed(): void;
 }
 
@@ -65,6 +67,7 @@ export class ImLogin {
     return new ImOptions(currentUser.profile.imUid, token, address);
   }
 
+  /** Logs in, unless a login is already running. Resolves with false if the message database isn't open. */
   run(): Promise<boolean> {
     return this.starting.run();
   }
@@ -137,13 +140,17 @@ export class ImLogin {
     if (signal.aborted) return false;
     if (!isStarted) this.hooks.onFailed();
     const { uid, token, address } = this.options;
-    if (isStarted && uid && token && address) this.backoff.reset();
+    // A start succeeds as soon as the database is open, but the client can't connect without this data.
+    const canConnect = isStarted && uid !== '' && token !== '' && address !== '';
+    if (canConnect) this.backoff.reset();
     else void this.retrying.run();
     return isStarted;
   }
 
+  /** Opens the database and connects. Returns whether the database is open. */
   private async tryStart(signal: AbortSignal): Promise<boolean> {
     if (!this.hasUser) return false;
+    // Only show the stored chats, because connecting would log out the other device.
     if (this.state === 'otherDevice') return this.hooks.openStore();
     if (this.state !== 'renewing' && this.state !== 'connected') this.setState('starting');
     // If the phone still has a token, open the database now, so that the user sees the stored chats before

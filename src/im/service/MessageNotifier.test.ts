@@ -17,6 +17,7 @@ import {
   eventually,
   type Person,
   PhoneStorage,
+  setAppState,
   startWorldForEachTest,
   type TestApp,
   waitForUnwantedEffects,
@@ -41,8 +42,8 @@ afterEach(() => banners.dismiss('message'));
 type BannerProps = { name: string; preview: { props: { text: string } }; onTap(): void };
 const banner = () => (banners.message?.content as { props: BannerProps } | undefined)?.props;
 const bannerText = () => banner()?.preview.props.text;
-const enterBackground = () => Object.assign(app.services.device.lifecycle, { state: 'hidden' });
-const returnToForeground = () => Object.assign(app.services.device.lifecycle, { state: 'resumed' });
+const enterBackground = () => setAppState(app.services, 'hidden');
+const returnToForeground = () => setAppState(app.services, 'resumed');
 
 /** Waits until all messages were counted, and had time to be announced. */
 async function untilSettled(unread: number) {

@@ -10,6 +10,7 @@ import {
   chatWith,
   eventually,
   type Person,
+  setAppState,
   startWorldForEachTest,
   type TestApp,
   waitForUnwantedEffects,
@@ -87,7 +88,7 @@ it('chats that are marked as read during the first sync after a login stay read'
 });
 
 it('no notifications appear for old messages that are loaded after a login', async () => {
-  Object.assign(app.services.device.lifecycle, { state: 'hidden' });
+  setAppState(app.services, 'hidden');
   await finishSync();
   expect(app.notifications).toEqual([]);
 });

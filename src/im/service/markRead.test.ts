@@ -11,6 +11,7 @@ import {
   eventually,
   loseNetwork,
   restoreNetwork,
+  setAppState,
   startWorldForEachTest,
   type TestApp,
   waitForUnwantedEffects,
@@ -90,8 +91,8 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
   vi.spyOn(ImChannel, 'syncMsg').mockImplementationOnce(async (...range) => {
     const reply = await syncMsg(...range);
     world.say(ben, ann, 'good morning');
-    const morning = Date.now() + 8 * 60 * 60_000;
-    vi.spyOn(Date, 'now').mockReturnValue(morning);
+    // The phone sleeps for eight hours before the app gets the reply.
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 60 * 60_000);
     return reply;
   });
   await change(app, ben.uid);
@@ -127,7 +128,7 @@ it('opening an empty chat offline doesn’t mark later messages as read', async 
 
 it('reading a chat on another device clears the chat’s unread count and notifications', async () => {
   const app = await world.startApp(ann);
-  Object.assign(app.services.device.lifecycle, { state: 'hidden' });
+  setAppState(app.services, 'hidden');
   world.say(ben, ann, 'one');
   world.say(ben, ann, 'two');
   await eventually(() => expect(app.im.totalUnread).toBe(2));
@@ -151,7 +152,7 @@ it('a new message stays unread if it arrives while older messages are being mark
     return next(call);
   };
   const app = await world.startApp(ann, { interceptors: [delayClearUnread] });
-  Object.assign(app.services.device.lifecycle, { state: 'hidden' });
+  setAppState(app.services, 'hidden');
   const onCommand = vi.fn();
   app.im.events.command.add('test', onCommand);
   const counts = () => ({ unread: app.im.totalUnread, notifications: app.notifications.length });

@@ -155,6 +155,13 @@ export function resetNavigator(): void {
   for (const layer of navigator.openLayers) navigator.close(layer);
 }
 
+/**
+ * Moves the app to the foreground or the background without running the lifecycle listeners, so that the app
+ * stays connected.
+ */
+export const setAppState = ({ device }: Services, state: 'resumed' | 'hidden') =>
+  Object.assign(device.lifecycle, { state });
+
 export const chatWith = ({ uid }: Person) => ({ channelId: uid, channelType: ChannelType.person });
 
 export async function chatListOf({ im }: TestApp) {

@@ -29,14 +29,11 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
   const range = useVisibleRange(scroller);
   const first = Math.max(rowAt(range.top), 0);
   const formerOrder = useOrderChanges(keys, rows, scroller);
-  /** Right after the order has changed, a tap opens the row that was at this position before. */
-  const keepTapTarget = ({ clientY, timeStamp, target, currentTarget: list }: PointerEvent) => {
-    const former = formerOrder.current;
-    if (!former || timeStamp > former.changedAt + REACTION_TIME_MS) return;
-    const position = (clientY - list.getBoundingClientRect().top) / pixelsPerUnit(list) / ROW_HEIGHT;
-    const tappedKey = former.keys[Math.floor(position)] ?? '';
-    const row = list.children[keys.indexOf(tappedKey) - first];
-    if (row && !row.contains(target as Node)) redirectTap(row.querySelector('button')!);
+  const keepTapTarget = (event: PointerEvent) => {
+    const formerKey = formerOrder.current && formerKeyAt(event, formerOrder.current);
+    if (formerKey === undefined) return;
+    const row = event.currentTarget.children[keys.indexOf(formerKey) - first];
+    if (row && !row.contains(event.target as Node)) redirectTap(row.querySelector('button')!);
   };
   return (
     <ul
@@ -53,6 +50,17 @@ export const ConversationRows = observer(function ConversationRows(props: Conver
     </ul>
   );
 });
+
+/**
+ * Returns the key of the row that was at the tapped position before the order changed. Returns undefined if the
+ * user has had enough time to notice the change.
+ */
+function formerKeyAt(tap: PointerEvent, former: FormerOrder): string | undefined {
+  if (tap.timeStamp > former.changedAt + REACTION_TIME_MS) return undefined;
+  const list = tap.currentTarget;
+  const offset = (tap.clientY - list.getBoundingClientRect().top) / pixelsPerUnit(list);
+  return former.keys[Math.floor(offset / ROW_HEIGHT)];
+}
 
 /** Returns the index of the row at a scroll offset, which has the same unit as `ROW_HEIGHT`. */
 const rowAt = (offset: number) => Math.floor((offset - HEAD_HEIGHT) / ROW_HEIGHT);

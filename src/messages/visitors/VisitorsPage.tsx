@@ -14,6 +14,11 @@ import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
 import { Visitors } from './Visitors';
 import styles from './VisitorsPage.module.css';
 
+/** Users without a membership see all visitors if there are no more than this many. */
+const MAX_FREE_VISITS = 13;
+/** If there are more visitors, users without a membership see only this many. */
+const UNLOCKED_COUNT = 5;
+
 export default observer(function VisitorsPage() {
   const visitors = usePageController((services, signal) => new Visitors(services, signal));
   const { list, statistics } = visitors;
@@ -26,7 +31,12 @@ export default observer(function VisitorsPage() {
         <Statistics visitors={visitors} />
         {list.empty && <EmptyPlaceholder text={t('noVisitors')} />}
         {list.loaded ? (
-          <VisitorRows visits={list.items} maxFreeVisits={13} unlockedCount={5} scroller={scroller} />
+          <VisitorRows
+            visits={list.items}
+            maxFreeVisits={MAX_FREE_VISITS}
+            unlockedCount={UNLOCKED_COUNT}
+            scroller={scroller}
+          />
         ) : (
           <ListSkeleton kind="user" count={10} edge={15} />
         )}

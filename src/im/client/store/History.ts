@@ -37,7 +37,8 @@ const FROM_CHANNEL = `FROM message WHERE ${IN_CHANNEL}`;
 /**
  * Reads pages of a chat, and finds messages that are missing on this phone. The server numbers the messages
  * of a channel consecutively (`messageSeq`), and deleted messages stay in the database. So if a number isn't
- * stored, its message must be loaded from the server.
+ * stored, its message must be loaded from the server. For example, if the page contains the messages 36, 33 and
+ * 30, the range from 35 down to 30 is missing.
  */
 export class History {
   constructor(
@@ -61,6 +62,7 @@ export class History {
     const gaps = this.findGaps(request, storedSeqs);
     const range = { channelId, channelType, direction, limit: PAGE_SIZE };
     if (!isShort) {
+      // Load all gaps with one request, even if some messages between them are stored.
       const [firstGap] = gaps;
       const lastGap = gaps.at(-1);
       return firstGap && lastGap && { ...range, start: firstGap.start, end: lastGap.end };
