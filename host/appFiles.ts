@@ -48,6 +48,7 @@ export function appFiles(folder: string): RequestListener {
   }
 
   return (request, response) => {
+    // Nearly always, the file doesn't exist. After a temporary error, the page can request it again.
     serve(request, response).catch(() => response.writeHead(404).end('Not found'));
   };
 }

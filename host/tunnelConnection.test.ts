@@ -46,7 +46,7 @@ describe('the tunnel to the chat server', () => {
   });
 
   it('closes the WebSocket with an error if the connection is lost', async () => {
-    const server = await startServer((socket) => setTimeout(() => socket.resetAndDestroy(), 20));
+    const server = await startServer((socket) => socket.resetAndDestroy());
     expect(await closeEventFor(server)).toMatchObject({ code: 4000, reason: 'Connection reset' });
   });
 

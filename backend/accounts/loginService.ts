@@ -2,10 +2,11 @@ import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
 import { ConnectChannel, type Login, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
+import { statusOf } from '../people/userStatus';
 import { AttemptLimiter, attemptSourceOf, trustDevice } from './attemptLimiter';
 import { linkedToOtherUser } from './linkLoginMethod';
 import { verifyPassword } from './passwords';
-import { accountStatus, type User } from './users';
+import type { User } from './users';
 
 export const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);
 
@@ -118,9 +119,4 @@ export function loginService(backend: Backend): Partial<ServiceImpl<typeof Login
     loginAndBind,
     loginAndBindByTencent: loginAndBind,
   };
-}
-
-/** Whether the user can use the app, or what prevents it: a ban or an unfinished registration. */
-export function statusOf({ bans }: Backend, user: User): UserStatus {
-  return bans.of(user.id, 'account') ? UserStatus.FrozenUser : accountStatus(user);
 }

@@ -54,6 +54,7 @@ export class NewLoginMethods {
   add(user: User, kind: LoginMethod, value: string): User {
     const { users, now } = this.backend;
     if (user[kind] === value) return user;
+    // During the registration, the first login methods are no news.
     if (user.profileComplete)
       this.sendNotice({ userId: user.id, kind, value, until: now() + NOTICE_PERIOD_MS });
     return users.patch(user.id, { [kind]: value });

@@ -3,8 +3,8 @@ import type { User } from '@/api/schema/gen/user/v1/user_pb';
 import type { Backend } from '../backend';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
+import { statusOf } from '../people/userStatus';
 import { AttemptLimiter } from './attemptLimiter';
-import { statusOf } from './loginService';
 import { hashPassword, verifyPassword } from './passwords';
 
 const MIN_PASSWORD_LENGTH = 6;

@@ -1,11 +1,6 @@
 import type { Message } from '@bufbuild/protobuf';
 import type { GetUserPrivacySettingResponse } from '@/api/schema/gen/sns/v1/sns_pb';
-import {
-  FaceAuthStatus,
-  type GetInfoReply,
-  type GetUserSettingResp,
-  UserStatus,
-} from '@/api/schema/gen/user/v1/user_pb';
+import { FaceAuthStatus, type GetInfoReply, type GetUserSettingResp } from '@/api/schema/gen/user/v1/user_pb';
 import type { Language } from '../formatting';
 import { type Position, positionOrUnknown, unknownPosition } from '../places/regions';
 import type { Collection, Index, Store } from '../storage/store';
@@ -101,9 +96,10 @@ export class Users {
     return value ? this.byLogin[method].of(value)[0] : undefined;
   }
 
-  create(at: number, known: Partial<User> = {}): User {
-    const id = known.id ?? this.store.nextNumber('user', FIRST_USER_ID);
-    return this.all.put(id, { ...newUser(id, at), ...known });
+  /** Creates an account. Fields that aren't given are empty, and a new id is chosen. */
+  create(registeredAt: number, fields: Partial<User> = {}): User {
+    const id = fields.id ?? this.store.nextNumber('user', FIRST_USER_ID);
+    return this.all.put(id, { ...newUser(id, registeredAt), ...fields });
   }
 
   patch(id: number, changes: Partial<User>): User {
@@ -143,18 +139,6 @@ export const imUidOf = (userId: number): string => `quon-${userId}`;
 export function userIdOf(imUid: string): number | undefined {
   const match = imUid.match(/^quon-([1-9]\d{0,8})$/);
   return match ? Number(match[1]) : undefined;
-}
-
-/**
- * Returns the first missing step of the registration, or whether the account is complete or deleted. Bans are
- * stored separately: see `Bans`.
- */
-export function accountStatus(user: User): UserStatus {
-  if (user.deletedAt !== undefined) return UserStatus.DeactivatedUser;
-  if (!user.phone) return UserStatus.UnsetPhoneNumber;
-  if (!user.password) return UserStatus.UnsetPassword;
-  if (!user.profileComplete) return UserStatus.UnsetRequiredProfile;
-  return UserStatus.NormalUser;
 }
 
 function newUser(id: number, registeredAt: number): User {

@@ -87,8 +87,10 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
   say({ messenger }, body) {
     const content = (body.get('content') ?? textContent(body.readText('text'))) as JsonObject;
     const from = body.get('from');
+    // Messages from system accounts need a version in each language.
     if (typeof from === 'string' && isSystemAccount(from))
       return messenger.sendSystemMessage(from, body.readUserId('to'), { zh: content, en: content });
+    // The receiver is a user, or a group, whose id is a string.
     const to = body.get('to');
     const channelId = typeof to === 'string' ? to : imUidOf(body.readUserId('to'));
     return messenger.sendAs(imUidOf(body.readUserId('from')), channelId, content);

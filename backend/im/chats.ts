@@ -78,6 +78,7 @@ export class Chats {
     return this.publish(draft);
   }
 
+  /** The uids of all users in the message's chat, including the sender. */
   members({ from, to, channelType }: Pick<Message, 'from' | 'to' | 'channelType'>): string[] {
     if (channelType === ChannelType.ChannelTypeGroup) return this.groups.get(to)?.members ?? [];
     return [...new Set([from, to])];
@@ -114,6 +115,7 @@ export class Chats {
     return this.draft(from, { ...outgoing, flags }, cleanContent);
   }
 
+  /** Returns undefined if the content has no type, or if the sender isn't a member of the group. */
   private draft(from: string, outgoing: OutgoingMessage, content: JsonMap): Draft | undefined {
     const group = this.groups.get(outgoing.to);
     const isOutsider = group && !group.members.includes(from);
@@ -158,6 +160,7 @@ export class Chats {
   }
 }
 
+/** A message with a list of `visibles` is meant only for these users and its sender. */
 export const isMeantFor = (uid: string, { from, visibles }: Pick<Message, 'from' | 'visibles'>): boolean =>
   uid === from || !visibles || visibles.includes(uid);
 

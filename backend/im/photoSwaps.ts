@@ -74,9 +74,9 @@ export class PhotoSwaps {
       parseJsonMap(message.content)!,
     ) as ExchangeContent;
     const { media } = this.backend;
-    // Ignores photos that don't belong to the sender, or that the sender may not show to others.
     const swap = this.swaps.get(id);
     const path = media.pathOf(url);
+    // Ignores photos that don't belong to the sender, or that the sender may not show to others.
     if (!swap || !media.isOwn(path, userIdOf(message.from)) || !media.isShareable(path)) return;
     const isOffer = message.from === swap.from && message.to === swap.to && swap.offer === undefined;
     const isAnswer = message.from === swap.to && message.to === swap.from;

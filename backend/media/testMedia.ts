@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import sharp from 'sharp';
 import { Oss, Sts } from '@/api/schema/gen/third/v1/third_pb';
 import { TestBackend, type TestUser } from '../testBackend';
-import { uploadBucket } from './media';
+import { splitPath, uploadBucket } from './media';
 
 /** A photo of 600 x 400 pixels. */
 export const picture = readFileSync(new URL('../seed/photos/espresso.jpg', import.meta.url));
@@ -60,7 +60,7 @@ export class TestMedia extends TestBackend {
 
   private async signUpload(owner: TestUser, path: string): Promise<UploadRequest> {
     const credential = await this.client(Sts, owner.token).getAliCredential({});
-    const [bucket = '', key = ''] = path.split(/\/(.*)/);
+    const [bucket, key] = splitPath(path);
     const date = new Date(this.backend.now()).toUTCString();
     const signedHeaders: Record<string, string> = {
       'x-oss-date': date,

@@ -1,6 +1,5 @@
 import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
 import type { User } from '@/api/schema/gen/user/v1/user_pb';
-import { statusOf } from '../accounts/loginService';
 import type { User as Account } from '../accounts/users';
 import type { Backend } from '../backend';
 import { callerOf } from '../gateway/authentication';
@@ -8,6 +7,7 @@ import { invalidArgument, permissionDenied, resourceExhausted } from '../gateway
 import { ageOn } from './birthday';
 import { contactCards, isContactKind } from './contactCards';
 import { checkNickname } from './nickname';
+import { statusOf } from './userStatus';
 
 const MAX_ALBUM_PHOTOS = { member: 12, other: 6 };
 const MIN_AGE = 18;

@@ -2,7 +2,6 @@ import type { ServiceImpl } from '@connectrpc/connect';
 import type { User } from '@/api/schema/gen/user/v1/user_pb';
 import { isSystemAccount } from '@/im/client/systemAccounts';
 import { accountMethods } from '../accounts/accountMethods';
-import { statusOf } from '../accounts/loginService';
 import { isSettingOn } from '../accounts/switches';
 import { type User as Account, imUidOf, userIdOf } from '../accounts/users';
 import type { Backend } from '../backend';
@@ -19,7 +18,7 @@ import { mayOpenAlbum } from './albumPermissionService';
 import { zodiacOf } from './birthday';
 import { profileEditing } from './profileEditing';
 import { ipRegionOf, userCard } from './userCard';
-import { isDeleted, isVerified } from './userStatus';
+import { isDeleted, isVerified, statusOf } from './userStatus';
 
 /** The user service. This file contains the methods that load profiles and names. */
 export function userService(backend: Backend): Partial<ServiceImpl<typeof User>> {
@@ -34,6 +33,7 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
    */
   const nameLimiter = new RateLimiter(now, 10_000, HOUR);
 
+  /** Counts a loaded profile or name. Throws an error if the limit is reached. */
   const countView = (limiter: RateLimiter, { userId }: Caller) => {
     const key = String(userId);
     if (!limiter.allows(key))

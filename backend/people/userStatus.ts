@@ -1,8 +1,18 @@
-import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { FaceAuthStatus, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { isSettingOn } from '../accounts/switches';
 import type { User } from '../accounts/users';
 import { ONLINE_PERIOD_MS } from '../formatting';
 import type { Stores } from '../stores';
+
+/** Whether the user can use the app. Otherwise, the reason, or the first missing step of the registration. */
+export function statusOf({ bans }: Stores, user: User): UserStatus {
+  if (bans.of(user.id, 'account')) return UserStatus.FrozenUser;
+  if (isDeleted(user)) return UserStatus.DeactivatedUser;
+  if (!user.phone) return UserStatus.UnsetPhoneNumber;
+  if (!user.password) return UserStatus.UnsetPassword;
+  if (!user.profileComplete) return UserStatus.UnsetRequiredProfile;
+  return UserStatus.NormalUser;
+}
 
 /** A face check is only valid for the avatar that was checked. */
 export const faceStatusOf = ({ faceStatus, checkedAvatar, profile }: User): FaceAuthStatus =>

@@ -1,4 +1,5 @@
-import type { Client } from '@connectrpc/connect';
+import { type Client, Code } from '@connectrpc/connect';
+import { expect } from 'vitest';
 import { Comment, Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { TestBackend, type TestUser } from '../testBackend';
@@ -35,7 +36,8 @@ export class TestPosts extends TestBackend {
   async canOpen(reader: TestUser, postId: number): Promise<boolean> {
     try {
       return (await this.postsAs(reader).getDetail({ postId })).content !== '';
-    } catch {
+    } catch (error) {
+      expect(error).toMatchObject({ code: Code.NotFound });
       return false;
     }
   }

@@ -101,11 +101,13 @@ export function userMethods(backend: Backend): Pick<ServiceImpl<typeof Search>, 
   };
 }
 
+/** Whether a text contains a topic such as "#hiking". `tag` has no "#". */
 function hasTopic(text: string, tag: string): boolean {
   const pieces = parseRichText(text, { topics: true });
   return pieces.some((piece) => piece.kind === 'topic' && piece.tag.toLowerCase() === tag.toLowerCase());
 }
 
+/** The users who can appear in the caller's lists, on their map and in search results. */
 export function findableUsers(backend: Backend, { userId }: Caller): User[] {
   const { users, relations } = backend;
   const hiddenIds = [userId, SERVICE_USER_ID, SYSTEM_USER_ID];

@@ -42,11 +42,12 @@ function startSparkles(backend: Backend, random: Random): void {
   const missing = Math.max(RUNNING_SPARKLES - sparkles.running().length, 0);
   for (const { id } of random.sample(bots(backend), missing)) {
     const hasEnoughLong = sparkles.running().filter(isHighlighted).length >= LONG_SPARKLES;
-    const length = hasEnoughLong ? (30 + random.below(90)) * MINUTE : DAY;
-    if (!sparkles.runningOf(id)) sparkles.start(id, '', length);
+    const durationMs = hasEnoughLong ? (30 + random.below(90)) * MINUTE : DAY;
+    if (!sparkles.runningOf(id)) sparkles.start(id, '', durationMs);
   }
 }
 
+/** Texts with which demo users start a chat. */
 const openings = {
   zh: ['刚在呼唤里看到你，你也喜欢爬山？', '呼唤里的你笑得很好看，嗨～', '离我不远诶，周末有空喝咖啡吗'],
   en: [
@@ -69,8 +70,9 @@ function visitSparkles(backend: Backend, random: Random): void {
     for (const { id } of viewers) sparkles.addViewer(sparkle, id);
     for (const { id: visitor } of viewers.slice(0, random.below(3))) {
       visits.record(visitor, host);
-      const line = random.pick(openings[users.presence(host)?.language ?? 'zh']);
-      if (random.chance(0.15)) messenger.sendAs(imUidOf(visitor), imUidOf(host), textContent(line));
+      if (!random.chance(0.15)) continue;
+      const text = random.pick(openings[users.presence(host)?.language ?? 'zh']);
+      messenger.sendAs(imUidOf(visitor), imUidOf(host), textContent(text));
     }
   }
 }

@@ -66,6 +66,14 @@ function closeUpNames(tile: TilePosition, language: Language): PlaceLabel[] {
 }
 
 type Grid = ReturnType<typeof gridOf>;
+
+/** The indexes of the two streets that meet at a crossing. */
+interface Crossing {
+  column: number;
+  row: number;
+}
+
+/** A position in grid units. */
 type GridPoint = [gridX: number, gridY: number];
 
 /** Chooses a pseudo-random name. The same two numbers always give the same name. */
@@ -85,24 +93,9 @@ function streetLabels(kind: LineKind, grid: Grid, language: Language): PlaceLabe
   // labels.
   const isPartOfWiderStreet = (line: number) => kind !== 'roads' && line % 4 === 0;
   const labels: PlaceLabel[] = [];
-  for (const { column, row } of blocksOf(area, perUnit)) {
-    const x = column * block;
-    const y = row * block;
-    // From each crossing, one street leads east and another one south. Labels of parallel streets are
-    // staggered. The seeds of their names contain different fractions, so that the two get different names.
-    const eastward = {
-      line: row,
-      isLabeled: (column + 2 * row) % blocksPerLabel === 0,
-      nameSeeds: [row, Math.floor(x / UNITS_PER_NAME) + 0.5] as const,
-      pointAt: (distance: number): GridPoint => [x + distance, y],
-    };
-    const southward = {
-      line: column,
-      isLabeled: (row + 2 * column + 1) % blocksPerLabel === 0,
-      nameSeeds: [column + 0.3, Math.floor(y / UNITS_PER_NAME)] as const,
-      pointAt: (distance: number): GridPoint => [x, y + distance],
-    };
-    for (const { line, isLabeled, nameSeeds, pointAt } of [eastward, southward]) {
+  for (const crossing of blocksOf(area, perUnit)) {
+    for (const { line, position, nameSeeds, pointAt } of streetsFrom(crossing, block)) {
+      const isLabeled = position % blocksPerLabel === 0;
       if (!isLabeled || isPartOfWiderStreet(line) || !exists(...pointAt(block / 3), isTown)) continue;
       const text = nameFor(placeNames[kind], ...nameSeeds, language);
       for (const { start, end } of stretches)
@@ -110,6 +103,43 @@ function streetLabels(kind: LineKind, grid: Grid, language: Language): PlaceLabe
     }
   }
   return labels;
+}
+
+/** The part of a street between two crossings. */
+interface StreetBlock {
+  /** The index of the street among all parallel ones. */
+  line: number;
+  /** Counts the blocks along the street. Shifted for each parallel street, so that labels are staggered. */
+  position: number;
+  nameSeeds: [number, number];
+  /** The point on the street at this distance from the first crossing, in grid units. */
+  pointAt: (distance: number) => GridPoint;
+}
+
+/**
+ * The two streets that lead from a crossing to the east and to the south. The seeds of their names contain
+ * different fractions, so that the two get different names.
+ */
+function streetsFrom(
+  { column, row }: Crossing,
+  block: number,
+): [eastward: StreetBlock, southward: StreetBlock] {
+  const x = column * block;
+  const y = row * block;
+  return [
+    {
+      line: row,
+      position: column + 2 * row,
+      nameSeeds: [row, Math.floor(x / UNITS_PER_NAME) + 0.5],
+      pointAt: (distance) => [x + distance, y],
+    },
+    {
+      line: column,
+      position: row + 2 * column + 1,
+      nameSeeds: [column + 0.3, Math.floor(y / UNITS_PER_NAME)],
+      pointAt: (distance) => [x, y + distance],
+    },
+  ];
 }
 
 /**
@@ -204,7 +234,7 @@ const nthName = <Name>(names: Name[], index: number): Name =>
   names[((index % names.length) + names.length) % names.length]!;
 
 /** The blocks in an area of the grid, with a margin of one block. A grid unit has `perUnit` blocks. */
-function blocksOf({ from, to }: Grid['area'], perUnit: number): { column: number; row: number }[] {
+function blocksOf({ from, to }: Grid['area'], perUnit: number): Crossing[] {
   const left = Math.floor(from.x * perUnit) - 1;
   const top = Math.floor(from.y * perUnit) - 1;
   const columns = Math.ceil(to.x * perUnit) - left + 1;

@@ -6,13 +6,13 @@ import {
   type SyncChannelMessageReq,
 } from '@/api/schema/gen/im/v1/im_pb';
 import { isSystemAccount } from '@/im/client/systemAccounts';
-import { statusOf } from '../../accounts/loginService';
 import { isSettingOn } from '../../accounts/switches';
 import { imUidOf, type User, userIdOf } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { type Caller, callerOf } from '../../gateway/authentication';
 import { invalidArgument, notFound } from '../../gateway/errors';
 import { userCard } from '../../people/userCard';
+import { statusOf } from '../../people/userStatus';
 import type { MessageRange } from '../history';
 import { systemNames } from '../systemNames';
 

@@ -33,7 +33,7 @@ import { webOrigins } from '../../settings';
  */
 export type Content = string | JsonObject | ((backend: Backend) => JsonObject);
 
-const file = (path: string) => `${webOrigins.approved}/${seedBucket}/${path}`;
+const seedFileUrl = (path: string) => `${webOrigins.approved}/${seedBucket}/${path}`;
 
 /** A system message in both languages. */
 export const inBoth = (zh: JsonObject, english: JsonObject): JsonObject => ({ ...zh, english });
@@ -45,20 +45,20 @@ export const sticker = (index: number, data: string): JsonObject => ({
 
 export const photo = (name: string, width: number, height: number): JsonObject => ({
   type: ImageContent.type,
-  image: { width, height, url: file(`photos/${name}.jpg`) },
+  image: { width, height, url: seedFileUrl(`photos/${name}.jpg`) },
 });
 
 export const voice = (name: string, seconds: number): JsonObject => ({
   type: VoiceContent.type,
-  voice: { timeTrad: seconds, url: file(`sounds/${name}.m4a`) },
+  voice: { timeTrad: seconds, url: seedFileUrl(`sounds/${name}.m4a`) },
 });
 
 export const video = (name: string, seconds: number): JsonObject => ({
   type: VideoContent.type,
   video: {
-    url: file(`videos/${name}.mp4`),
+    url: seedFileUrl(`videos/${name}.mp4`),
     second: seconds,
-    coverUrl: file(`photos/${name}-cover.jpg`),
+    coverUrl: seedFileUrl(`photos/${name}-cover.jpg`),
     coverWidth: 720,
     coverHeight: 1280,
   },
@@ -71,7 +71,7 @@ export const location = (name: string, address: string, lng: number, lat: number
 
 export const snap = (name: string): JsonObject => ({
   type: FlameContent.type,
-  flame: { url: file(`photos/${name}.jpg`) },
+  flame: { url: seedFileUrl(`photos/${name}.jpg`) },
 });
 
 /** A request to see the private album, with the receiver's answer. */
@@ -97,7 +97,7 @@ export const contact = (kind: string, name: string, value: string): JsonObject =
  */
 export const swap = (name: string): JsonObject => ({
   type: ExchangeContent.type,
-  exchange: { url: file(`photos/${name}.jpg`) },
+  exchange: { url: seedFileUrl(`photos/${name}.jpg`) },
 });
 
 /** A card that links to the latest public post whose first picture has this name. */

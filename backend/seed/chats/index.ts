@@ -34,10 +34,10 @@ export function seedChats(backend: Backend, people: readonly User[]): void {
   const demoAccounts = uids.slice(0, 2);
   for (const uid of uids.slice(2)) backend.messenger.bots.add(uid);
   for (const [index, owner] of demoAccounts.entries()) {
-    for (const chat of personChats) seeder.write(owner, uidOf(chat.partners[index]!), chat);
-    for (const [channel, chat] of Object.entries(systemChats)) seeder.write(owner, channel, chat);
+    for (const chat of personChats) seeder.writeChat(owner, uidOf(chat.partners[index]!), chat);
+    for (const [channel, chat] of Object.entries(systemChats)) seeder.writeChat(owner, channel, chat);
   }
-  seeder.write(demoAccounts[0]!, demoAccounts[1]!, pairChat);
+  seeder.writeChat(demoAccounts[0]!, demoAccounts[1]!, pairChat);
   for (const group of groups) seeder.writeGroup(group, uidOf);
 }
 
@@ -55,7 +55,7 @@ class ChatSeeder {
     this.chats = backend.messenger.chats;
   }
 
-  write(owner: string, partner: string, chat: SeedChat): void {
+  writeChat(owner: string, partner: string, chat: SeedChat): void {
     const { minutesAgo, unread = 0, unreadByPartner = 0, stick = false, mute = false, messages } = chat;
     const drafts = messages.map(({ isMine, ...message }) => {
       const [from, to] = isMine ? [owner, partner] : [partner, owner];

@@ -32,7 +32,7 @@ function fillProfile({ users, memberships }: Backend, id: number): void {
 
 /**
  * Adds followers, followed users and album permissions. There are so many that most lists have more than one
- * page.
+ * page. Most of the followers are recent.
  */
 function addFriends({ relations, now }: Backend, id: number, friendlyIds: number[], random: Random): void {
   const { follows, albumGrants } = relations;
@@ -65,11 +65,13 @@ function addSpecialRelations(
   for (const [nickname, remark] of Object.entries(remarks)) relations.setRemark(id, idOf(nickname), remark);
 }
 
+const UNREAD_VISITS = 6;
+
 function addVisitors({ visits, now }: Backend, id: number, friendlyIds: number[], random: Random): void {
   for (const visitor of random.sample(friendlyIds, 64)) {
     const at = now() - random.next() ** 3 * 29 * DAY - 2 * MINUTE;
     const byPin = random.chance(0.2);
     visits.add(visitor, id, at, byPin);
   }
-  visits.markRead(visits.of(id).slice(6));
+  visits.markRead(visits.of(id).slice(UNREAD_VISITS));
 }
