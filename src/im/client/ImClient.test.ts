@@ -153,6 +153,7 @@ describe('ImClient', () => {
       return im;
     };
     const first = await start();
+    // Close the database when the chats appear in the list, before all of their messages are stored.
     const closed = new Promise<void>((resolve) => {
       first.events.conversationsRefreshed.add(
         'test',

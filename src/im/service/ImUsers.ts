@@ -101,7 +101,10 @@ export class ImUsers {
     for (const resolve of this.resolveCallers.splice(0)) resolve();
   }
 
-  /** Loads people from the cache. Returns the uids of the others, who must be fetched from the server. */
+  /**
+   * Loads people from the cache, and adds them to the batch, so that they are refreshed. Returns the uids of the
+   * others, who must be fetched from the server.
+   */
   private async takeCachedUserRecords(uids: readonly string[]): Promise<string[]> {
     const unknown = [...new Set(uids)].filter((uid) => uid !== '' && !this.loaded.has(uid));
     const { people, cache, signal } = this.context;
@@ -119,6 +122,7 @@ export class ImUsers {
     return unknown.filter((_, index) => !cached[index]);
   }
 
+  /** Resolves when the request with these people has finished, even if it has failed. */
   private async addToBatch(uids: readonly string[]): Promise<void> {
     if (uids.length === 0) return;
     for (const uid of uids) this.batch.add(uid);
@@ -127,16 +131,18 @@ export class ImUsers {
     });
   }
 
+  /** Loads all people of the batch now. */
   private async flushUserRecordBatch(): Promise<void> {
     clearTimeout(this.timer);
     const resolveCallers = this.resolveCallers.splice(0);
     const uids = [...this.batch];
     this.batch.clear();
     try {
-      const batches = Array.from({ length: Math.ceil(uids.length / BATCH_SIZE) }, (_, index) =>
-        uids.slice(index * BATCH_SIZE, (index + 1) * BATCH_SIZE),
-      );
-      await Promise.all(batches.map((batch) => this.fetch(batch)));
+      const requests: Promise<void>[] = [];
+      for (let start = 0; start < uids.length; start += BATCH_SIZE) {
+        requests.push(this.fetch(uids.slice(start, start + BATCH_SIZE)));
+      }
+      await Promise.all(requests);
     } catch (error) {
       this.context.reportError(error);
     }

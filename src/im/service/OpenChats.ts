@@ -12,6 +12,7 @@ import {
 export interface OpenChat {
   /** The user can see the newest message, so new messages count as read immediately. */
   readonly isWatched?: boolean;
+  /** Another page covers this one. */
   readonly isCovered?: boolean;
   /** Receives new messages, oldest first, including those that the user has just written. */
   onNewMessages(messages: readonly MessageRecord[]): void;
@@ -49,10 +50,12 @@ export class OpenChats {
     return () => this.chats.delete(chat);
   }
 
+  /** Returns the open pages that show this channel. */
   of(channel: ChannelKey): OpenChat[] {
     return [...this.chats].filter(([, shown]) => isSameChannel(shown, channel)).map(([chat]) => chat);
   }
 
+  /** The channels whose newest message the user can see. */
   get watched(): ChannelKey[] {
     return [...this.chats]
       .filter(([chat]) => chat.isWatched)

@@ -129,6 +129,7 @@ describe('after a logout', () => {
     it('unsent messages and drafts are restored even if the app was closed during the logout', async () => {
       const { currentUser, store } = app.services;
       await sendOffline();
+      // The logout waits until everything that belongs to the session has ended, so it never finishes.
       const neverEnds = sessionScoped(() => ({ end: () => new Promise(() => {}) }));
       neverEnds(app.services);
       void currentUser.logout();

@@ -56,11 +56,10 @@ export async function uploadAttachment(
     signal,
     onProgress: (sentBytes, totalBytes) => onProgress(sentBytes / totalBytes),
   };
-  const uploadSnap = async (path: string) =>
-    uploadChatFile.burnImage(
-      await compressImageToSize(await read(path), MAX_PICTURE_MB, SNAP_BOUNDS),
-      options,
-    );
+  const uploadSnap = async (path: string) => {
+    const picture = await compressImageToSize(await read(path), MAX_PICTURE_MB, SNAP_BOUNDS);
+    return uploadChatFile.burnImage(picture, options);
+  };
   switch (body.type) {
     case ImageContent.type: {
       const image = await compressImageToSize(await read(body.localPath), MAX_PICTURE_MB, photoBounds(body));
@@ -127,6 +126,10 @@ async function readFile({ device }: UploadServices, path: string): Promise<Blob>
   return file;
 }
 
+/**
+ * Starts a photo swap with the other user of a private chat, and returns its id. The IM uid of a user is "quon-"
+ * and the user's id. Groups have other ids, so the swap is refused there.
+ */
 async function prepareExchange(channelId: string): Promise<string> {
   const toUserId = Number(channelId.replace('quon-', ''));
   const exchange = Number.isInteger(toUserId) && (await ImChannel.prepareImageExchange({ toUserId }));
