@@ -1,4 +1,5 @@
-import { createButton, createElement, inPhoneLanguage, showVendorScreen } from './sdk/vendorScreen';
+import { createButton, createElement } from './sdk/createElement';
+import { inPhoneLanguage, showVendorScreen } from './sdk/vendorScreen';
 import styles from './sdk/vendorScreen.module.css';
 
 /** Explains where the browser's settings for this site are, because a web page can't open them. */

@@ -14,6 +14,7 @@ interface PayButtonsProps {
   product: string;
   /** The text before the link to the terms. */
   consent: string;
+  /** Called when the user has accepted the terms and taps a payment method. */
   onPaymentStart?: () => void;
 }
 
@@ -49,6 +50,7 @@ interface PaymentMethodButtonsProps {
   onPay: (method: PaymentMethod) => void;
 }
 
+/** Only the buttons, for pages that show the terms elsewhere. */
 export const PaymentMethodButtons = observer(function PaymentMethodButtons({
   checkout,
   onPay,

@@ -1,5 +1,6 @@
 import styles from './carrierPage.module.css';
-import { createButton, createElement, createSimulationNote, inPhoneLanguage } from './vendorScreen';
+import { createButton, createElement } from './createElement';
+import { createSimulationNote, inPhoneLanguage } from './vendorScreen';
 
 /**
  * The layout of the mobile carrier's login page. Each `OffsetY` is a distance from the top of the page. The

@@ -1,6 +1,7 @@
+import { createElement } from './createElement';
 import { callSimulatedServer } from './simulation';
 import styles from './smsMessages.module.css';
-import { createElement, getPhoneScreen, inPhoneLanguage } from './vendorScreen';
+import { getPhoneScreen, inPhoneLanguage } from './vendorScreen';
 
 /** Suggests the verification code from a new SMS, so that the user doesn't have to type it. */
 export interface SmsMessages {

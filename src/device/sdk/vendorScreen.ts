@@ -1,4 +1,5 @@
 import { onBackButton } from '../backButton';
+import { createButton, createElement } from './createElement';
 import styles from './vendorScreen.module.css';
 
 /**
@@ -14,36 +15,26 @@ export const getPhoneScreen = () => document.getElementById('screen') ?? documen
 export function showVendorScreen<Result>(
   drawScreen: (close: (result?: Result | Promise<Result>) => void) => HTMLElement,
 ): Promise<Result | undefined> {
-  return new Promise((resolve, reject) => {
-    const remove = () => {
+  return new Promise((resolve) => {
+    const close = async (result?: Result | Promise<Result>) => {
+      if (result instanceof Promise) {
+        scrim.ariaBusy = 'true';
+        screen.inert = true;
+        await result.catch(() => {});
+        const hasUserLeft = !scrim.isConnected;
+        if (hasUserLeft) return;
+      }
       releaseBackButton();
       scrim.remove();
+      // If `result` is a rejected promise, the caller gets its error.
+      resolve(result);
     };
-    const close = (result?: Result | Promise<Result>) => {
-      if (result instanceof Promise) void waitFor(result);
-      else {
-        remove();
-        resolve(result);
-      }
-    };
-    const waitFor = async (pendingResult: Promise<Result>) => {
-      scrim.ariaBusy = 'true';
-      screen.inert = true;
-      try {
-        const result = await pendingResult;
-        // The user may have closed the screen with the back button in the meantime.
-        if (scrim.isConnected) close(result);
-      } catch (error) {
-        if (scrim.isConnected) remove();
-        reject(error);
-      }
-    };
-    const releaseBackButton = onBackButton(() => close());
+    const releaseBackButton = onBackButton(() => void close());
     const screen = drawScreen(close);
     const scrim = createElement('div', styles.scrim, [screen]);
     scrim.dataset.testid = 'vendor_screen';
     scrim.onclick = ({ target }) => {
-      if (target === scrim && !screen.inert) close();
+      if (target === scrim && !screen.inert) void close();
     };
     getPhoneScreen().append(scrim);
     // Move the focus to this screen, so that keyboard users don't continue in the app below it.
@@ -108,24 +99,3 @@ export const createSimulationNote = (company: string) =>
 /** Third-party screens use the phone's language, not the one that is set in the app. */
 export const inPhoneLanguage = (chinese: string, english: string) =>
   navigator.language.startsWith('zh') ? chinese : english;
-
-export function createButton(
-  className: string | undefined,
-  label: string,
-  onClick: () => void,
-): HTMLButtonElement {
-  const button = createElement('button', className, [label]);
-  button.onclick = onClick;
-  return button;
-}
-
-export function createElement<Tag extends keyof HTMLElementTagNameMap>(
-  tag: Tag,
-  className = '',
-  content: (Node | string)[] = [],
-): HTMLElementTagNameMap[Tag] {
-  const element = document.createElement(tag);
-  element.className = className;
-  element.append(...content);
-  return element;
-}

@@ -2,6 +2,7 @@ import {
   ALL_FORMATS,
   AudioSampleSink,
   AudioSampleSource,
+  type AudioSource,
   BlobSource,
   BufferTarget,
   CanvasSink,
@@ -168,11 +169,17 @@ async function encodeFrames(
   video.close();
 }
 
+/** The sound of a video. Add `source` to the output before it starts, and then call `fill` to write the sound. */
+interface Sound {
+  source: AudioSource;
+  fill(): Promise<void>;
+}
+
 /**
  * Copies the audio track if MP4 supports its format, or re-encodes it. Resolves to undefined if the phone
  * can't decode the audio.
  */
-async function soundOf(input: Input) {
+async function soundOf(input: Input): Promise<Sound | undefined> {
   const track = await input.getPrimaryAudioTrack();
   const codec = await track?.getCodec();
   if (!track || !codec) return undefined;
@@ -180,7 +187,7 @@ async function soundOf(input: Input) {
   return (await track.canDecode()) ? encodeSound(track) : undefined;
 }
 
-function copySound(track: InputAudioTrack, codec: 'aac' | 'mp3' | 'opus') {
+function copySound(track: InputAudioTrack, codec: 'aac' | 'mp3' | 'opus'): Sound {
   const source = new EncodedAudioPacketSource(codec);
   const fill = async () => {
     const decoderConfig = (await track.getDecoderConfig()) ?? undefined;
@@ -194,7 +201,7 @@ function copySound(track: InputAudioTrack, codec: 'aac' | 'mp3' | 'opus') {
   return { source, fill };
 }
 
-function encodeSound(track: InputAudioTrack) {
+function encodeSound(track: InputAudioTrack): Sound {
   const source = new AudioSampleSource({ codec: 'opus', quality: new Quality({ bitrate: SOUND_BITRATE }) });
   const fill = async () => {
     for await (const sample of new AudioSampleSink(track).samples(0)) {

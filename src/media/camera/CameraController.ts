@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import type { PageController } from '@/app/navigation/Layer';
+import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { camera, type Lens } from '@/device/camera';
@@ -25,9 +25,11 @@ export class CameraController implements PageController {
   captured?: Blob;
   readonly settings = new CameraSettings();
   readonly shutter: Shutter;
+  /** True while a photo is being taken, or a recorded video is being finished. */
   private isCapturing = false;
   private recording?: VideoRecording;
   private readonly action: BlockingAction;
+  /** False while another page covers this one or the app is hidden. Other apps may then use the camera. */
   private isVisible = false;
 
   constructor(
@@ -50,11 +52,11 @@ export class CameraController implements PageController {
     return this.stream !== undefined && camera.facesUser(this.stream);
   }
 
-  ready() {
+  ready(): void {
     if (this.allowVideo) prepareToRecordVideo();
   }
 
-  onVisible() {
+  onVisible(): Disposer {
     return this.services.device.lifecycle.whileVisible(() => {
       this.isVisible = true;
       void this.openCamera();
