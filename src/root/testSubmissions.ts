@@ -7,10 +7,8 @@ import { FastReply } from '@/post/reply/FastReply';
 import { CommentPanelController } from '@/post/writing/CommentPanelController';
 
 /** Default values for the fields that posts and comments have in common. */
-const withoutAttachments = {
+const commonFields = {
   mentions: {},
-  images: [],
-  image: '',
   address: '',
   lat: 31.2,
   lng: 121.4,
@@ -34,9 +32,10 @@ export class SubmissionScene {
   createCommentedPost() {
     const { posts } = this.world.backend;
     const post = posts.publish({
-      ...withoutAttachments,
+      ...commonFields,
       author: this.ann.id,
       content: '早',
+      images: [],
       adminCode: '',
       sourceId: 0,
       status: PostStatus.NORMAL,
@@ -47,7 +46,8 @@ export class SubmissionScene {
     });
     const addComment = (content: string, threadId: number) =>
       posts.addComment({
-        ...withoutAttachments,
+        ...commonFields,
+        image: '',
         postId: post.id,
         author: this.ann.id,
         content,

@@ -30,8 +30,9 @@ beforeEach(async () => {
   await navigator.replaceAll('/');
 });
 
+/** Opens a trusted link, and returns the layer that is on top immediately afterwards. */
 const openInApp = (text: string, isVip = false) => {
-  openAppLink(parseAppLink(text)!, isVip);
+  void openAppLink(parseAppLink(text)!, isVip);
   return navigator.top;
 };
 

@@ -62,7 +62,7 @@ it.each([
   expect(requests()).toEqual([]);
 });
 
-it('a search on the map rounds the bounds of the map region to about a metre', async () => {
+it('a search on the map rounds the bounds of the map region to about a meter', async () => {
   await Search.queryMapHome({ latMin: 1.123456, latMax: 95, lngMin: 0, lngMax: 1, isVip: true });
   expect(requests()).toMatchObject([{ latMin: 1.12346, latMax: 95, isVip: true }]);
 });

@@ -11,7 +11,7 @@ export interface PageController {
    * Runs once, after the page has first rendered. The returned disposers run when the page is closed, as in
    * `return [reaction(…), device.lifecycle.listen(…)]`.
    */
-  ready?(): unknown;
+  ready?(): readonly Disposer[] | Promise<void> | void;
   /**
    * Runs whenever the page becomes visible: when it opens and when the page above it closes. The returned
    * disposer runs when the page is covered or closed. Use this for cameras and microphones.

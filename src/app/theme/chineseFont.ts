@@ -1,11 +1,11 @@
 /**
  * Loads the Chinese font, which is split into a hundred subsets by how common the characters are:
  *
- * 1. `prepareChineseFont` runs when the app starts. On a fast network, the browser then loads each subset when
- *    a text needs it. On a slow one, it loads none, and texts use the phone's own font.
+ * 1. `prepareChineseFont` runs when the app starts. On a fast network, the browser then loads each subset
+ *    when a text needs it. On a slow one, it loads none, and texts use the phone's own font.
  * 2. `fetchCommonCharacters` loads the subsets for the app's own texts when the first page is visible.
- * 3. `loadPostponedChineseFont` runs when the app's pages have loaded. On a slow network, it starts to load the
- *    subsets.
+ * 3. `loadPostponedChineseFont` runs when the app's pages have loaded, so that the font doesn't delay them on
+ *    a slow network.
  */
 import styleSheetUrl from '@fontsource-variable/noto-sans-sc/index.css?url';
 

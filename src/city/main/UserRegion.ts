@@ -6,7 +6,8 @@ import type { Position } from '@/device/positioning';
 import { isSameLocation } from '@/map/distances';
 import type { Region } from '../Region';
 
-const RETRY_MS = 3000;
+/** If no region is found for a position, the app asks the server once more after this time. */
+const RETRY_DELAY_MS = 3000;
 
 /** Finds the region where the user is. */
 export class UserRegion {
@@ -57,7 +58,7 @@ export class UserRegion {
     const fetchRegion = () => TrackOnline.getAdminCodeByGeo(position.latitude, position.longitude);
     let region = await fetchRegion();
     if (!isKnown(region)) {
-      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
       region = await fetchRegion();
     }
     runInAction(() => {

@@ -56,8 +56,10 @@ export class PlacePictures {
     this.uploadedPaths = uploadedPaths;
     for (const field of pictureFields) {
       const path = this.form.place[field];
-      const isNewPicture = isLocalPath(path) && (await this.services.device.files.find(path));
-      if (!isNewPicture) this.form.restorePublishedPicture(field);
+      const isAvailable = isLocalPath(path) && (await this.services.device.files.find(path));
+      // The user may have chosen another picture in the meantime.
+      const isReplaced = this.form.place[field] !== path;
+      if (!isAvailable && !isReplaced) this.form.restorePublishedPicture(field);
     }
   }
 
