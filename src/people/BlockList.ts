@@ -50,6 +50,7 @@ export class BlockList {
     if (!this.services.store.has(this.key)) await this.refresh();
   }
 
+  /** Stores the server's list. Keeps changes that the user makes during the request. */
   private async load(): Promise<void> {
     const requestedAt = nextTimestamp();
     const blocked = await this.fetchAllImUids();
@@ -60,10 +61,10 @@ export class BlockList {
       for (const imUid of unblocked) people.merge({ imUid, isBlocking: false }, requestedAt);
       this.cached.clear();
     });
-    // The user may have blocked or unblocked somebody after the request was sent. `people` contains these
-    // changes.
-    const known = [...new Set([...stored, ...blocked])];
-    this.save(known.filter((imUid) => people.getByImUid(imUid).isBlocking));
+    // The user may have blocked or unblocked somebody since the request. `people` knows the latest state of
+    // everybody on the two lists.
+    const candidates = [...new Set([...stored, ...blocked])];
+    this.save(candidates.filter((imUid) => people.getByImUid(imUid).isBlocking));
   }
 
   /**

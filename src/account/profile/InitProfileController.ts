@@ -18,7 +18,9 @@ import { submitLateFace } from '../face/submitLateFace';
 import { MIN_NICKNAME_LENGTH } from './nickname';
 import { generateRandomNickname } from './randomNickname';
 
+/** The avatar as the server expects it in a profile. */
 interface UploadedAvatar {
+  /** The path on the server. Empty if the user has no avatar. */
   avatar: string;
   isFace: boolean;
 }
@@ -82,7 +84,7 @@ export class InitProfileController implements PageController {
       const avatar = withAvatar ? await this.uploadPhoto() : noAvatar;
       if (!avatar) return 'avatarFailed';
       await this.completeSignUp({ nickname, birthday: formatDate(birthday, 'yyyy-MM-dd'), ...avatar });
-      return 'sent';
+      return 'submitted';
     });
     if (result !== 'avatarFailed') return;
     // The user may continue without an avatar and add one in the profile later.

@@ -43,8 +43,8 @@ export const smsCodePurposes = {
 
 interface SentCodes {
   /**
-   * The number of codes that were requested. The SMS SDK sends the first one, and the server sends all
-   * others.
+   * The number of codes that were requested, including those that couldn't be sent. The SMS SDK sends the
+   * first one, and the server sends all others.
    */
   requestCount: number;
   /** The phone number that received the last code. */

@@ -19,7 +19,10 @@ export class MediaPicker {
   /** The newest photos and videos on the phone, for the strip at the bottom of the page. */
   albumStripEntries: readonly GalleryEntry[] = [];
   isAlbumStripOpen = false;
-  /** Resolves once all photos and videos that the user has tapped in the strip are loaded. */
+  /**
+   * Resolves once all photos and videos that the user has tapped in the strip are loaded. Await this before
+   * you read the draft's media. If one of them is a video, the video editor is open then.
+   */
   pendingSelection: Promise<unknown> = Promise.resolve();
   isEditorOpen = false;
 

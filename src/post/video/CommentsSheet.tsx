@@ -79,11 +79,12 @@ function stageTransform(sheet: HTMLElement, stage: HTMLElement, openShare: numbe
 }
 
 /**
- * Returns the height of the phone's status bar. The header of the page has a top padding of the same height.
+ * Returns the height of the phone's status bar in pixels. The CSS variable `--safe-top` can contain a formula,
+ * so this measures the top padding of the page's `TopBar`, which has the same height.
  */
 function statusBarHeight(sheet: HTMLElement): number {
-  const header = sheet.parentElement!.querySelector('header')!;
-  return Number.parseFloat(getComputedStyle(header).paddingTop);
+  const topBar = sheet.parentElement!.querySelector('header')!;
+  return Number.parseFloat(getComputedStyle(topBar).paddingTop);
 }
 
 function closeOnDrag(sheet: HTMLElement, stage: HTMLElement, page: VideoPostController): () => void {

@@ -20,10 +20,11 @@ export const MAX_COMMENT_LENGTH = 256;
 export class CommentDraft {
   /** Comments can't contain stickers. */
   readonly input = new RichInputState(MAX_COMMENT_LENGTH, ['mention', 'topic']);
+  /** The image's path on this phone. */
   image?: LocalPath = undefined;
   /** The comment to which the draft replies. Undefined for a comment on the post itself. */
   replyTo?: ReplyTarget = undefined;
-  /** The path of the image on the server, once it is uploaded. */
+  /** The path of `image` on the server, once it is uploaded. Reset this whenever `image` changes. */
   private uploadedPath?: string = undefined;
   private readonly storage: CommentDraftStorage;
 

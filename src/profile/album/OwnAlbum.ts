@@ -40,11 +40,9 @@ export class OwnAlbum {
   constructor(private readonly services: Services) {
     this.origins = new PhotoOrigins(services);
     this.mutationQueue = mutationQueueOf(services);
-    const notUploaded = persistedValueAt<string[]>(
-      services,
-      services.currentUser.unsentKey('album_photos'),
-      [],
-    );
+    const key = services.currentUser.unsentKey('album_photos');
+    const notUploaded = persistedValueAt<string[]>(services, key, []);
+    // Pending uploads continue automatically. The others have failed in an earlier run of the app.
     const isUploadPending = (picture: string) =>
       submissionsOf(services).isPending(albumPhotoSubmission.name, picture);
     this.photos = notUploaded.initialValue.map((picture) => ({
@@ -62,6 +60,7 @@ export class OwnAlbum {
 
   /** Merges the server's list of photos, but keeps the changes that the user has made since the request. */
   merge(serverPaths: readonly string[], requestedAt: number): void {
+    // Returns the user's newer value for a photo if there is one, otherwise the server's value.
     const reconcile = (path: string, serverValue: string) =>
       this.mutationQueue.reconcile('albumPhoto', photoKey(path), serverValue, requestedAt);
     const isRemovedSince = (path: string) => reconcile(path, path) === REMOVED;

@@ -37,6 +37,7 @@ export const PostMediaGrid = observer(function PostMediaGrid({ home, scroller }:
   const endRow = Math.max(Math.ceil(bottom / ROW_HEIGHT), 0);
   const firstTile = firstRow * COLUMNS;
   const visible = media.slice(firstTile, endRow * COLUMNS);
+  // A ref, so that the tiles don't re-render whenever the page scrolls.
   const open = useRef((_: number) => {});
   open.current = (start) =>
     void openPostViewer(media, start, (index) => grid.current?.children[index - firstTile]);
@@ -78,7 +79,6 @@ interface MediaTileProps {
   open: RefObject<(index: number) => void>;
 }
 
-/** `open` is a ref, so that tiles don't re-render when the page scrolls. */
 const MediaTile = observer(function MediaTile({ isVideo, picture, index, open }: MediaTileProps) {
   return (
     <Pressable

@@ -39,6 +39,34 @@ const axes: readonly (readonly [Side, Side])[] = [
 export const pickMbti = (mbti: Mbti): Promise<Mbti | undefined> =>
   showRoundedBottomSheet<Mbti>(<MbtiSheet mbti={mbti} />, { radius: 15 });
 
+interface AxisSwitchProps {
+  sides: readonly [Side, Side];
+  /** The letter of the selected side. */
+  selected: string;
+  onSelect: (letter: string) => void;
+}
+
+const AxisSwitch = observer(function AxisSwitch({ sides, selected, onSelect }: AxisSwitchProps) {
+  const [, [secondLetter]] = sides;
+  return (
+    <div className={styles.axis} role="radiogroup" data-second={selected === secondLetter}>
+      {sides.map(([letter, name]) => (
+        <Pressable
+          key={letter}
+          className={styles.side}
+          press="none"
+          role="radio"
+          aria-checked={selected === letter}
+          onClick={() => onSelect(letter)}
+        >
+          <b>{letter}</b>
+          {t(name)}
+        </Pressable>
+      ))}
+    </div>
+  );
+});
+
 const MbtiSheet = observer(function MbtiSheet({ mbti }: { mbti: Mbti }) {
   const close = useClose<Mbti>();
   const [letters, setLetters] = useState(mbtiLabel(mbti) || DEFAULT_TYPE);
@@ -54,26 +82,12 @@ const MbtiSheet = observer(function MbtiSheet({ mbti }: { mbti: Mbti }) {
       </header>
       <p className={styles.hint}>{t('selectMbti')}</p>
       {axes.map((sides, axis) => (
-        <div
-          key={sides[0][0]}
-          className={styles.axis}
-          role="radiogroup"
-          data-second={letters[axis] === sides[1][0]}
-        >
-          {sides.map(([letter, name]) => (
-            <Pressable
-              key={letter}
-              className={styles.side}
-              press="none"
-              role="radio"
-              aria-checked={letters[axis] === letter}
-              onClick={() => choose(axis, letter)}
-            >
-              <b>{letter}</b>
-              {t(name)}
-            </Pressable>
-          ))}
-        </div>
+        <AxisSwitch
+          key={sides.join()}
+          sides={sides}
+          selected={letters[axis]!}
+          onSelect={(letter) => choose(axis, letter)}
+        />
       ))}
       <AppButton
         className={styles.done}

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { startTestApp } from '@/start/startTestApp';
-import { findRegionPath, locateRegion, worldRegions } from './regions';
+import { findRegionPath, locateRegionPath, worldRegions } from './regions';
 
 const namesOf = (path: readonly Area[]) => path.map(({ name }) => name);
 
@@ -16,7 +16,7 @@ describe('findRegionPath', () => {
   });
 });
 
-describe('locateRegion', () => {
+describe('locateRegionPath', () => {
   it.each([
     ['London in England, not in Canada', 'LON', ['英国', '英格兰', '伦敦']],
     ['Manchester in England, not in Jamaica', 'MAN', ['英国', '英格兰', '曼彻斯特']],
@@ -33,6 +33,6 @@ describe('locateRegion', () => {
           getAdminCodeByGeo: () => ({ name: path[0] }),
         }),
     });
-    expect(namesOf(await locateRegion(services))).toEqual(path);
+    expect(namesOf(await locateRegionPath(services))).toEqual(path);
   });
 });

@@ -36,7 +36,7 @@ export const findRegionPath = (areas: readonly Area[], name: string): Area[] =>
   findRegionPaths(areas, name)[0] ?? [];
 
 /** Returns the path to the phone's last known region, such as China > Guangdong > Shenzhen. */
-export async function cachedRegion(): Promise<Area[]> {
+export async function cachedRegionPath(): Promise<Area[]> {
   const region = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
   return region ? findRegionPath(await worldRegions(), region.name) : [];
 }
@@ -45,16 +45,16 @@ export async function cachedRegion(): Promise<Area[]> {
  * Returns the path to the phone's current region, such as China > Guangdong > Shenzhen. Doesn't ask for the
  * location permission, because the user can also pick the region from the list.
  */
-export async function locateRegion({ location }: Pick<Services, 'location'>): Promise<Area[]> {
+export async function locateRegionPath({ location }: Pick<Services, 'location'>): Promise<Area[]> {
   if (!location.position && (await location.checkPermission({ mayAsk: false }))) await location.locate();
-  return location.position ? findRegionAt(location.position) : [];
+  return location.position ? findRegionPathAt(location.position) : [];
 }
 
 /**
  * Returns the path to the region at a position, such as China > Guangdong > Shenzhen. The server returns only
  * the region's name and code, and several regions can have the same ones.
  */
-async function findRegionAt({ latitude, longitude }: Position): Promise<Area[]> {
+async function findRegionPathAt({ latitude, longitude }: Position): Promise<Area[]> {
   const areas = await worldRegions();
   const city = await TrackOnline.getCityByGeo(latitude, longitude);
   // The district code distinguishes areas with the same name, such as London in England and in Canada.
