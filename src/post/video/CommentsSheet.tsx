@@ -79,8 +79,8 @@ function stageTransform(sheet: HTMLElement, stage: HTMLElement, openShare: numbe
 }
 
 /**
- * Returns the height of the phone's status bar in pixels. The CSS variable `--safe-top` can contain a formula,
- * so this measures the top padding of the page's `TopBar`, which has the same height.
+ * Returns the height of the phone's status bar in pixels. The CSS variable `--safe-top` can be a formula, so
+ * this measures the top padding of the page's `TopBar`, which has the same height.
  */
 function statusBarHeight(sheet: HTMLElement): number {
   const topBar = sheet.parentElement!.querySelector('header')!;
