@@ -96,6 +96,15 @@ describe('the button "Disagree & Quit"', () => {
   });
 });
 
+it('English names of regions load at the start, before any page needs them', async () => {
+  const { page } = await signedInPhone({ language: 'en' });
+  const hasLoadedNames = () =>
+    page.evaluate(() =>
+      performance.getEntriesByType('resource').some(({ name }) => /englishNames/.test(name)),
+    );
+  await expect.poll(hasLoadedNames, longTimeout).toBe(true);
+});
+
 it('if the app’s code fails to load, the app says so and offers a retry', async () => {
   const { page, restart, allowErrors } = await newPhone();
   await page.getByTestId('consent').waitFor();

@@ -15,6 +15,15 @@ const loadingNames = new SingleFlight(async () => {
 });
 
 /**
+ * Loads the translations before they are needed, so that no Chinese name appears first. If they can't be
+ * loaded, the next call tries again.
+ */
+export function preloadRegionNames(): void {
+  const isNeeded = texts.language !== 'zh' && !englishNames.get();
+  if (isNeeded) loadingNames.run().catch(() => {});
+}
+
+/**
  * Translates the Chinese name of a country, province or city into the app's language. Returns the Chinese
  * name until the translations are loaded.
  *
@@ -23,7 +32,6 @@ const loadingNames = new SingleFlight(async () => {
 export function regionName(name: string, code = ''): string {
   if (texts.language === 'zh' || !name) return name;
   const names = englishNames.get();
-  // If the names can't be loaded, the next call tries again.
-  if (!names) loadingNames.run().catch(() => {});
+  if (!names) preloadRegionNames();
   return names?.[`${name}/${code}`] ?? names?.[name] ?? name;
 }

@@ -15,7 +15,12 @@ import styles from './LoginMainPage.module.css';
 const background = 'assets/source/login_bg.webp';
 const logo = 'assets/source/login_logo.svg';
 const unchecked = 'assets/images/checkbox_false_white.svg';
-preloadPictures(background, logo, unchecked);
+const optionIcons = {
+  account: 'assets/svgs/login_by_account.svg',
+  weChat: 'assets/svgs/login_by_wechat.svg',
+  qq: 'assets/svgs/login_by_qq.svg',
+};
+preloadPictures(background, logo, unchecked, ...Object.values(optionIcons));
 
 export default observer(function LoginMainPage({ info }: PageProps<'/login_login_main'>) {
   const login = usePageController((services) => new LoginMainController(services, info));
@@ -41,15 +46,15 @@ export default observer(function LoginMainPage({ info }: PageProps<'/login_login
         </div>
         <div className={styles.options}>
           <LoginOption
-            icon="account"
+            icon={optionIcons.account}
             name={t('password')}
             label={t('loginWithPassword')}
             onClick={login.loginWithPassword}
           />
           {weChatInstalled && (
-            <LoginOption icon="wechat" name={t('wechat')} onClick={login.loginWithWechat} />
+            <LoginOption icon={optionIcons.weChat} name={t('wechat')} onClick={login.loginWithWechat} />
           )}
-          {qqInstalled && <LoginOption icon="qq" name="QQ" onClick={login.loginWithQq} />}
+          {qqInstalled && <LoginOption icon={optionIcons.qq} name="QQ" onClick={login.loginWithQq} />}
         </div>
       </div>
     </Page>
@@ -67,7 +72,7 @@ interface LoginOptionProps {
 function LoginOption({ icon, name, label, onClick }: LoginOptionProps) {
   return (
     <Pressable className={styles.option} label={label} onClick={onClick}>
-      <AppImage source="asset" path={`assets/svgs/login_by_${icon}.svg`} width={40} height={40} />
+      <AppImage source="asset" path={icon} width={40} height={40} />
       {name}
     </Pressable>
   );

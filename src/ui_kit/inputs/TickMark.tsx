@@ -1,5 +1,9 @@
 import { AppImage } from '../images/AppImage';
+import { preloadIcons } from '../images/assets';
 import { BlueDiscIcon } from '../images/BlueDiscIcon';
+
+const tick = 'assets/images/checkbox_true.svg';
+preloadIcons(tick);
 
 interface TickMarkProps {
   isOn: boolean;
@@ -10,6 +14,6 @@ interface TickMarkProps {
 }
 
 export function TickMark({ isOn, empty = 'assets/images/checkbox_false.svg', ...look }: TickMarkProps) {
-  if (isOn) return <BlueDiscIcon name="assets/images/checkbox_true.svg" {...look} />;
+  if (isOn) return <BlueDiscIcon name={tick} {...look} />;
   return <AppImage source="asset" path={empty} {...look} />;
 }
