@@ -22,11 +22,12 @@ describe('the list of all regions in the world', () => {
     expect(countries[0]!.code).toBe('ALB');
     expect(countries.at(-1)!.code).toBe('1');
 
+    const areUnique = (values: string[]) => new Set(values).size === values.length;
+    /** Whether the areas at each level have the same type, and each code and name occurs only once. */
     const isValid = ({ children, type }: Area): boolean =>
-      new Set(children.map(({ type }) => type)).size <= 1 &&
-      new Set(children.map(({ code }) => code)).size === children.length &&
-      new Set(children.map(({ name }) => name)).size === children.length &&
-      children.every((child) => child.type > type && isValid(child));
+      children.every((child) => child.type === children[0]!.type && child.type > type && isValid(child)) &&
+      areUnique(children.map(({ code }) => code)) &&
+      areUnique(children.map(({ name }) => name));
     expect(countries.filter((country) => !isValid(country))).toEqual([]);
   });
 
@@ -93,9 +94,8 @@ describe('the regions of the City tab', () => {
 
 describe('the name of a region', () => {
   beforeAll(async () => {
-    expect(regionName('杭州')).toBe('杭州');
     await texts.use('en');
-    // The first call loads the English names.
+    // The first call only starts to load the English names.
     await vi.waitFor(() => expect(regionName('杭州')).toBe('Hangzhou'), 15_000);
   });
   afterAll(() => texts.use('zh'));
@@ -127,6 +127,12 @@ describe('the name of a region', () => {
     ['诺福克', 'ORF', 'Norfolk'],
   ])('depends on its code if several regions have the same Chinese name: %s, %s', (name, code, english) => {
     expect(regionName(name, code)).toBe(english);
+  });
+
+  it('stays in Chinese if the app is in Chinese', async () => {
+    await texts.use('zh');
+    expect(regionName('杭州')).toBe('杭州');
+    await texts.use('en');
   });
 
   it('stays in Chinese if the region has no translation', () => {

@@ -106,6 +106,7 @@ export class Submissions {
     input: Input,
   ): Promise<Result | undefined> {
     const key = keyOf(kind.name, input);
+    // If the input was sent before, `sendOnce` first searches for the item that it may have created.
     const previouslySentAt = this.pending.get(key)?.firstSentAt ?? this.foundLater.get(key);
     this.foundLater.delete(key);
     const submission = { name: kind.name, input, firstSentAt: previouslySentAt ?? Date.now() };
@@ -199,8 +200,8 @@ export class Submissions {
         if (needsManualRetry) await kind.onFoundLater?.(this.services, input, result);
       }
       await this.settle(kind, submission, result);
-      if (result === undefined && !needsManualRetry && !this.signal.aborted)
-        kind.onAbandoned?.(this.services, input);
+      const isAbandoned = result === undefined && !needsManualRetry;
+      if (isAbandoned && !this.signal.aborted) kind.onAbandoned?.(this.services, input);
     } catch (error) {
       // The submission stays pending, so the app checks it again at its next start.
       this.services.reportError(error);

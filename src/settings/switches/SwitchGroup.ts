@@ -78,10 +78,14 @@ export class SwitchGroup {
   private update(changes: SwitchValues): void {
     runInAction(() => {
       this.values.merge(changes);
-      // Also update the profile, which decides whether the user's membership badge is shown.
-      if (changes.showVip !== undefined) this.services.currentUser.profile.showVip = changes.showVip;
+      if (changes.showVip !== undefined) this.updateOwnBadge(changes.showVip);
     });
     this.cache();
+  }
+
+  /** The user's own profile decides whether their membership badge is shown. */
+  private updateOwnBadge(isShown: boolean): void {
+    this.services.currentUser.profile.showVip = isShown;
   }
 
   private cache(): void {
