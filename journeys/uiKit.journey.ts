@@ -291,6 +291,43 @@ describe('the open drawer', () => {
   });
 });
 
+describe('a photo in the viewer', () => {
+  async function openPhoto() {
+    const { page, tapButton } = await openGallery();
+    await tapButton('Pictures');
+    const photo = page.locator('[data-testid=viewer] [data-shown=true] img');
+    await photo.waitFor();
+    await untilStill(page);
+    const position = async () => (await photo.boundingBox())!;
+    const doubleTap = async () => {
+      await Promise.all([page.touchscreen.tap(188, 400), page.touchscreen.tap(188, 400)]);
+      await untilStill(page);
+    };
+    return { page, position, doubleTap };
+  }
+
+  it('is enlarged by a double tap, and returns to its size after another one', async () => {
+    const { position, doubleTap } = await openPhoto();
+    const { width } = await position();
+    await doubleTap();
+    expect((await position()).width).toBeCloseTo(2 * width, 0);
+    await doubleTap();
+    expect((await position()).width).toBeCloseTo(width, 0);
+  });
+
+  it('follows the finger while it is enlarged, instead of making room for the next photo', async () => {
+    const { page, position, doubleTap } = await openPhoto();
+    await doubleTap();
+    const { x, width } = await position();
+    await drag(page, [250, 400], [170, 400], { restMs: 150 });
+    await untilStill(page);
+    const moved = await position();
+    expect(moved.width).toBeCloseTo(width, 0);
+    expect(x - moved.x).toBeGreaterThan(60);
+    expect(x - moved.x).toBeLessThan(81);
+  });
+});
+
 it('a tile in a sortable grid can be dragged only after a long press', async () => {
   const { page, tapButton } = await openGallery();
   await tapButton('Reorder');
