@@ -77,24 +77,7 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
   };
 
   const percentOf = (number: number) => ((number - min) / (max - min)) * 100;
-  const renderHandle = (handle: Handle, number: number) => (
-    <span
-      className={styles.handle}
-      style={{ left: `${percentOf(number)}%` }}
-      role="slider"
-      tabIndex={0}
-      aria-label={label}
-      aria-valuemin={min}
-      aria-valuemax={max}
-      aria-valuenow={number}
-      onKeyDown={({ key }) => moveHandle(handle, number + stepOfKey(key))}
-    >
-      <span className={styles.number}>
-        {number}
-        {unit}
-      </span>
-    </span>
-  );
+  const handleProps = { limits, unit, label };
   return (
     // biome-ignore lint/a11y: the handles react to keys
     <div className={styles.slider} {...pointerHandlers} onClick={onClick}>
@@ -103,9 +86,48 @@ export function RangeSlider({ value, limits, onChange, unit = '', label }: Range
           className={styles.selected}
           style={{ left: `${percentOf(low)}%`, right: `${100 - percentOf(high)}%` }}
         />
-        {renderHandle('low', low)}
-        {renderHandle('high', high)}
+        <SliderHandle
+          {...handleProps}
+          number={low}
+          percent={percentOf(low)}
+          onMove={(number) => moveHandle('low', number)}
+        />
+        <SliderHandle
+          {...handleProps}
+          number={high}
+          percent={percentOf(high)}
+          onMove={(number) => moveHandle('high', number)}
+        />
       </div>
     </div>
+  );
+}
+
+interface SliderHandleProps extends Pick<RangeSliderProps, 'limits' | 'unit' | 'label'> {
+  number: number;
+  /** The position on the track. */
+  percent: number;
+  /** Called when the user moves the handle with the keyboard. The slider itself handles touches. */
+  onMove: (number: number) => void;
+}
+
+function SliderHandle({ number, percent, limits: [min, max], unit, label, onMove }: SliderHandleProps) {
+  return (
+    <span
+      className={styles.handle}
+      style={{ left: `${percent}%` }}
+      role="slider"
+      tabIndex={0}
+      aria-label={label}
+      aria-valuemin={min}
+      aria-valuemax={max}
+      aria-valuenow={number}
+      onKeyDown={({ key }) => onMove(number + stepOfKey(key))}
+    >
+      <span className={styles.number}>
+        {number}
+        {unit}
+      </span>
+    </span>
   );
 }

@@ -12,6 +12,9 @@ interface WheelProps<Value extends number> {
   labelOf?: (value: Value) => string;
 }
 
+/** Rows fade with their distance from the middle. All rows that are at least this far away look the same. */
+const MAX_FADE_DISTANCE = 2;
+
 /** A number picker. The user scrolls the column until the number is in the middle. */
 export function Wheel<Value extends number>(props: WheelProps<Value>) {
   const { values, value, onChange, unit, labelOf } = props;
@@ -56,7 +59,7 @@ export function Wheel<Value extends number>(props: WheelProps<Value>) {
         <p
           key={number}
           className={styles.row}
-          data-distance={Math.min(Math.abs(row - middleRow), 2)}
+          data-distance={Math.min(Math.abs(row - middleRow), MAX_FADE_DISTANCE)}
           onClick={() => scrollToRow(row)}
         >
           {labelOf ? labelOf(number) : number}
