@@ -6,8 +6,8 @@ import styles from './sdk/vendorScreen.module.css';
 export async function openAppSettings(): Promise<void> {
   await showVendorScreen<void>((close) => {
     const done = createButton(styles.main, inPhoneLanguage('知道了', 'Got it'), () => close());
-    done.style.background = '#2681ff';
-    return createElement('section', styles.sheet, [
+    done.style.background = 'var(--primary)';
+    return createElement('section', `${styles.sheet} ${styles.themed}`, [
       createElement('h2', styles.question, [
         inPhoneLanguage('浏览器的网站设置', 'Your browser’s site settings'),
       ]),
