@@ -23,29 +23,32 @@ const numbersFrom = (first: number, last: number) =>
   Array.from({ length: last - first + 1 }, (_, index) => first + index);
 
 describe('a page of the message history', () => {
-  const { PullModeDown: older, PullModeUp: newer } = PullMode;
-
-  test('contains up to 20 messages in the requested direction, oldest first', async () => {
-    await sendTexts(anna, ben, ...numbersFrom(1, 50).map(String));
-    const numbersFor = async (pullMode: PullMode, start: number, end = 0) => {
-      const range = { pullMode, startMessageSeq: BigInt(start), endMessageSeq: BigInt(end) };
-      return (await historyOf(ben, anna.uid, range)).map(({ messageSeq }) => Number(messageSeq));
-    };
-
+  test.each([
     // Without a start, the page ends with the newest message.
-    expect(await numbersFor(older, 0)).toEqual(numbersFrom(31, 50));
-    expect(await numbersFor(older, -1)).toEqual(numbersFrom(31, 50));
-    expect(await numbersFor(older, 30)).toEqual(numbersFrom(11, 30));
-    expect(await numbersFor(older, 5)).toEqual(numbersFrom(1, 5));
-    expect(await numbersFor(newer, 10)).toEqual(numbersFrom(10, 29));
-    expect(await numbersFor(newer, 45)).toEqual(numbersFrom(45, 50));
-    expect(await numbersFor(newer, 51)).toEqual([]);
-
+    { direction: 'older', start: 0, end: 0, expected: numbersFrom(31, 50) },
+    { direction: 'older', start: -1, end: 0, expected: numbersFrom(31, 50) },
+    { direction: 'older', start: 30, end: 0, expected: numbersFrom(11, 30) },
+    { direction: 'older', start: 5, end: 0, expected: numbersFrom(1, 5) },
+    { direction: 'newer', start: 10, end: 0, expected: numbersFrom(10, 29) },
+    { direction: 'newer', start: 45, end: 0, expected: numbersFrom(45, 50) },
+    { direction: 'newer', start: 51, end: 0, expected: [] },
     // The end of the range isn't part of the page.
-    expect(await numbersFor(older, 30, 25)).toEqual(numbersFrom(26, 30));
-    expect(await numbersFor(older, 99, 45)).toEqual(numbersFrom(46, 50));
-    expect(await numbersFor(newer, 10, 15)).toEqual(numbersFrom(10, 14));
-  });
+    { direction: 'older', start: 30, end: 25, expected: numbersFrom(26, 30) },
+    { direction: 'older', start: 99, end: 45, expected: numbersFrom(46, 50) },
+    { direction: 'newer', start: 10, end: 15, expected: numbersFrom(10, 14) },
+  ])(
+    'contains up to 20 $direction messages, oldest first, for the range from $start to $end',
+    async ({ direction, start, end, expected }) => {
+      for (const number of numbersFrom(1, 50))
+        server.backend.messenger.sendAs(anna.uid, ben.uid, textContent(String(number)));
+      const page = await historyOf(ben, anna.uid, {
+        pullMode: direction === 'newer' ? PullMode.PullModeUp : PullMode.PullModeDown,
+        startMessageSeq: BigInt(start),
+        endMessageSeq: BigInt(end),
+      });
+      expect(page.map(({ messageSeq }) => Number(messageSeq))).toEqual(expected);
+    },
+  );
 
   test('leaves out messages from before the user cleared the chat', async () => {
     await sendTexts(anna, ben, 'one', 'two', 'three');

@@ -102,9 +102,9 @@ export class Media {
     if (!reference.startsWith('http') || !URL.canParse(reference)) return reference;
     const { origin, pathname } = new URL(reference);
     const key = pathname.slice(1);
+    if (key.startsWith(`${seedBucket}/`)) return key;
     // The URL of a blurred picture contains the encrypted path of the original. Don't decrypt the path here,
     // because users with this URL may not open the original.
-    if (key.startsWith(`${seedBucket}/`)) return key;
     return `${origin === webOrigins.chatMedia ? chatBucket : uploadBucket}/${key}`;
   }
 

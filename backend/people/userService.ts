@@ -47,6 +47,14 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
     return user;
   };
 
+  /** The URLs of a user's private album. Callers who may not open it get blurred pictures. */
+  const albumFor = ({ userId }: Caller, owner: Account): string[] => {
+    const isOpen = mayOpenAlbum(backend, userId, owner);
+    return owner.profile.privateAlbum.map((path) =>
+      isOpen ? media.urlOf(path, userId) : media.blurredUrlOf(path),
+    );
+  };
+
   return {
     ...accountMethods(backend),
     ...profileEditing(backend),
@@ -100,16 +108,13 @@ export function userService(backend: Backend): Partial<ServiceImpl<typeof User>>
       if (sourceId !== caller.userId) countView(profileLimiter, caller);
       backend.visits.record(caller.userId, user.id, shadowNumber > 0);
       const { profile, settings } = user;
-      const isAlbumOpen = mayOpenAlbum(backend, caller.userId, user);
       const isBlocked = relations.blocks.has(user.id, caller.userId);
       return {
         ...userCard(backend, caller, user),
         ...profile,
         avatar: media.urlOf(profile.avatar, caller.userId),
         backgroundImage: media.urlOf(profile.backgroundImage, caller.userId),
-        privateAlbum: profile.privateAlbum.map((path) =>
-          isAlbumOpen ? media.urlOf(path, caller.userId) : media.blurredUrlOf(path),
-        ),
+        privateAlbum: albumFor(caller, user),
         openPrivateAlbum: settings.openPrivateAlbum,
         albumPermission: relations.albumGrants.has(user.id, caller.userId),
         allowedAlbumPermission: relations.albumGrants.has(caller.userId, user.id),

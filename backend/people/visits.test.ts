@@ -96,41 +96,49 @@ describe('an incognito visit to a profile', () => {
     expect(visitorIds.sort()).toEqual([0, guest.id]);
   });
 
-  test('can’t be traced by comparing statistics after blocking a user or faking a position', async () => {
-    const guests = [2, 3, 4].map((km) => {
+  describe('by one of several users in the same city', () => {
+    let guests: TestUser[];
+    beforeEach(async () => {
+      guests = [2, 3, 4].map(createIncognitoGuest);
+      for (const guest of guests) await visit(guest);
+    });
+
+    function createIncognitoGuest(kmFromCenter: number): TestUser {
       const guest = server.createUser();
-      const lat = shanghai.lat + km / KM_PER_DEGREE;
+      const lat = shanghai.lat + kmFromCenter / KM_PER_DEGREE;
       server.backend.users.setPresence(guest.id, Date.now(), { ...shanghai, lat });
       goIncognito(guest);
       return guest;
-    });
-    for (const guest of guests) await visit(guest);
-
-    /**
-     * Latitudes from which the host requests the statistics, which count visitors within 50 km. Only some of
-     * the guests are that close to the second one.
-     */
-    const falseLatitudes = [shanghai.lat, shanghai.lat - 47 / KM_PER_DEGREE, 50];
-    const readFromAllPlaces = () =>
-      Promise.all(
-        falseLatitudes.map(async (lat) => {
-          const headers = { 'x-lat': String(lat), 'x-lng': String(shanghai.lng) };
-          const statistics = await server.client(Visit, host.token, headers).getStatistics({});
-          const avatars = (await visitorsOf(host, headers)).map(({ avatar }) => avatar);
-          return { avatars, total: statistics.mthTotalCount, nearby: statistics.mthActiveCount };
-        }),
-      );
-
-    const before = await readFromAllPlaces();
-    expect(before).toEqual(falseLatitudes.map(() => ({ avatars: expect.any(Array), total: 3, nearby: 0 })));
-    const blacklist = server.client(Blacklist, host.token);
-    for (const guest of guests) {
-      await blacklist.add({ sourceId: guest.id });
-      // A visit during the block isn't recorded. Otherwise, the list would change after the block.
-      await visit(guest);
-      expect(await readFromAllPlaces()).toEqual(before);
-      await blacklist.delete({ sourceId: guest.id });
-      expect(await readFromAllPlaces()).toEqual(before);
     }
+
+    /** What the host sees if their phone reports this latitude. */
+    async function statisticsAt(lat: number) {
+      const headers = { 'x-lat': String(lat), 'x-lng': String(shanghai.lng) };
+      const statistics = await server.client(Visit, host.token, headers).getStatistics({});
+      const avatars = (await visitorsOf(host, headers)).map(({ avatar }) => avatar);
+      return { avatars, total: statistics.mthTotalCount, nearby: statistics.mthActiveCount };
+    }
+
+    /** The statistics count visitors within 50 km, and only some of the guests are that close to the second. */
+    const falseLatitudes = [shanghai.lat, shanghai.lat - 47 / KM_PER_DEGREE, 50];
+    const readFromAllPlaces = () => Promise.all(falseLatitudes.map(statisticsAt));
+
+    test('can’t be traced by comparing the statistics for several false positions', async () => {
+      for (const statistics of await readFromAllPlaces())
+        expect(statistics).toMatchObject({ total: 3, nearby: 0 });
+    });
+
+    test('can’t be traced by blocking the users one by one', async () => {
+      const blacklist = server.client(Blacklist, host.token);
+      const before = await readFromAllPlaces();
+      for (const guest of guests) {
+        await blacklist.add({ sourceId: guest.id });
+        // A visit during the block isn't recorded. Otherwise, the list would change after the block.
+        await visit(guest);
+        expect(await readFromAllPlaces()).toEqual(before);
+        await blacklist.delete({ sourceId: guest.id });
+        expect(await readFromAllPlaces()).toEqual(before);
+      }
+    });
   });
 });
