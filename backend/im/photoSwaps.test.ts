@@ -55,20 +55,21 @@ describe('a photo swap', () => {
     });
   });
 
+  function addRejectedPhoto(path: string): string {
+    const object = { owner: ben.id, contentType: 'image/jpeg', size: 1, review: 'refused' } as const;
+    server.backend.media.objects.put(path, object);
+    return path;
+  }
+
   test.each<[string, () => JsonObject]>([
     ['a missing photo', () => photo('quon-im/gone.jpg')],
     [
       'a photo that was rejected in a review',
-      () => {
-        const path = 'quon-audit-test/ui/rejected.jpg';
-        server.backend.media.objects.put(path, {
-          owner: ben.id,
-          contentType: 'image/jpeg',
-          size: 1,
-          review: 'refused',
-        });
-        return photo(path);
-      },
+      () => photo(addRejectedPhoto('quon-audit-test/ui/rejected.jpg')),
+    ],
+    [
+      'a photo from a chat that was rejected in a review',
+      () => photo(addRejectedPhoto('quon-im/rejected.jpg')),
     ],
     ['a photo in a field that the app ignores', () => ({ ...photo(''), id: exchangeId, url })],
   ])('isn’t completed by %s', async (_, createAnswer) => {
