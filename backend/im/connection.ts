@@ -113,7 +113,7 @@ export class Connection {
   }
 
   private onPacket(packet: PacketFromClient, cipher: SessionCipher): void {
-    // Other types don't occur after the handshake, and are ignored.
+    // All other packets are ignored.
     if (packet.type === PacketType.ping) this.write({ type: PacketType.pong });
     if (packet.type === PacketType.recvack) this.host.onAcknowledged(this, packet.messageId);
     if (packet.type === PacketType.send) {

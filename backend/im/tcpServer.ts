@@ -87,7 +87,7 @@ export class TcpServer implements ConnectionHost {
   }
 
   onMessage(connection: Connection, packet: SendPacket): void {
-    // Exists, because a client that `onConnected` has rejected is disconnected before it can send anything.
+    // `onConnected` disconnects rejected clients before they can send a message, so this one is in the map.
     const { uid, device } = this.clients.get(connection)!;
     const { reasonCode, message } = this.trySend(uid, packet, device);
     connection.write({

@@ -52,7 +52,7 @@ export function userCard(backend: Stores, caller: Caller, user: User) {
     hiddenLocation,
     hiddenOnline,
     onlineTime: seen && !hiddenOnline ? onlineLabel(seen.at, now(), caller.language) : '',
-    // Response types use different names for this.
+    // `isOnline` and `isActive` mean the same: response types use different names.
     isOnline: online,
     isActive: online,
   };

@@ -16,8 +16,8 @@ export const TILE_PIXELS = 256;
 const UNITS_PER_PIXEL = 4;
 
 /**
- * Options for cutting the map into tiles. The simplification `tolerance` and the margin `buffer` are in these
- * units.
+ * Options for cutting the map into tiles. `tolerance` (how much lines may be simplified) and `buffer` (a margin
+ * around each tile) are in quarters of a pixel.
  */
 const options = {
   maxZoom: MAX_ZOOM,

@@ -50,7 +50,7 @@ async function publishOwnPost(
   return posts.publish(post, now() - hoursAgo * HOUR);
 }
 
-/** The other comments have fixed texts, because random ones would repeat themselves. */
+/** A post with more comments gets the long discussion and the comments in talk.ts. */
 const MAX_RANDOM_COMMENTS = 20;
 
 function addReactions(
