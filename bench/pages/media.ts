@@ -31,7 +31,7 @@ const mediaBench = {
     const video = await record(seconds);
     const times = Array.from({ length: PREVIEW_FRAMES }, (_, index) => (index * seconds) / PREVIEW_FRAMES);
     return {
-      megabytes: video.size / 1_048_576,
+      megabytes: video.size / 1024 ** 2,
       trim: await timeOf(() => trimVideo(video, seconds / 4, (seconds * 3) / 4)),
       frames: await timeOf(() => readVideoFrames({ file: video, times, width: 750 }, () => {})),
       compress: await timeOf(() => compressVideoToSize(video, MAX_VIDEO_MEGABYTES)),
@@ -57,6 +57,7 @@ async function record(seconds: number): Promise<Blob> {
   output.addVideoTrack(source);
   await output.start();
   for (let frame = 0; frame < seconds * 30; frame++) {
+    // 20 columns and 12 rows of colored blocks, which move to the right and change their color.
     for (let block = 0; block < 240; block++) {
       context.fillStyle = `hsl(${(block * 37 + frame * 3) % 360} 70% ${30 + (block % 5) * 10}%)`;
       context.fillRect((block % 20) * 96 + ((frame * 5) % 96), Math.floor(block / 20) * 90, 96, 90);

@@ -108,10 +108,13 @@ function runTask<Result, Update>(
 ): Promise<Result> {
   return new Promise<Result>((resolve, reject) => {
     signal?.throwIfAborted();
-    signal?.addEventListener('abort', () => reject(signal.reason), { once: true });
+    const onAbort = () => reject(signal?.reason);
+    signal?.addEventListener('abort', onAbort);
     worker.onmessage = ({ data }: MessageEvent<Reply<Result, Update>>) => {
-      if ('update' in data) onUpdate?.(data.update);
-      else if ('result' in data) resolve(data.result);
+      if ('update' in data) return onUpdate?.(data.update);
+      // The signal may exist much longer. A listener left on it would keep the input files in memory.
+      signal?.removeEventListener('abort', onAbort);
+      if ('result' in data) resolve(data.result);
       else reject(new Error(data.failure));
     };
     // If the event has no message, the worker's code failed to load. Callers treat a TypeError as a network

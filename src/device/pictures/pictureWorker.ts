@@ -11,6 +11,12 @@ const THUMBNAIL_SIDE = 320;
  */
 const PREVIEW_PIXELS = 2048 * 1536;
 
+/** A rectangle within a picture, in the picture's own pixels. */
+export interface Area extends Bounds {
+  x: number;
+  y: number;
+}
+
 export const tasks = {
   /** Compresses a picture to a JPEG of less than `target` bytes. */
   async compress({ file, target, bounds }: { file: Blob; target: number; bounds?: Bounds }): Promise<Blob> {
@@ -25,9 +31,7 @@ export const tasks = {
     return compressToSize(file.size, target, encode, bounds);
   },
 
-  /**
-   * Cuts out an area, given in the picture's own pixels, and scales it down if it is larger than `maxSize`.
-   */
+  /** Cuts out an area, and scales it down if it is larger than `maxSize`. */
   async crop(input: { file: Blob; area: Area; maxSize: Bounds }): Promise<Bounds & { file: Blob }> {
     const { file, area, maxSize } = input;
     // Don't pass the area to `createImageBitmap`: Chromium crops rotated photos in the wrong place.
@@ -79,11 +83,6 @@ export const tasks = {
     return context.canvas.convertToBlob({ type: 'image/png' });
   },
 };
-
-export interface Area extends Bounds {
-  x: number;
-  y: number;
-}
 
 /**
  * The bitmaps of the current task. A worker runs only one task at a time. The bitmaps are closed after the

@@ -4,9 +4,9 @@ import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { useCallCountdown } from './CallCountdown';
 import styles from './SparkleDialogs.module.css';
+import { VisitorFaces } from './VisitorFaces';
 
 /**
  * Shows the current results of the user's running Sparkle, a paid promotion of their profile. Closes
@@ -66,24 +66,6 @@ const SparkleCard = observer(function SparkleCard({ title, hint, children }: Spa
 });
 
 /** A separate component, so that only this text re-renders every second. */
-export const Countdown = observer(function Countdown({ className }: { className?: string }) {
+const Countdown = observer(function Countdown({ className }: { className?: string }) {
   return <span className={className}>{useCallCountdown().countdownText}</span>;
 });
-
-interface VisitorFacesProps {
-  faces: readonly string[];
-  size: number;
-}
-
-/** Shows the avatars of some visitors in a row. Large ones overlap, to save space. */
-export function VisitorFaces({ faces, size }: VisitorFacesProps) {
-  const isLarge = size > 20;
-  return (
-    <span className={styles.faces} data-large={isLarge}>
-      {faces.map((face, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: those without a photo all have the same face
-        <UserAvatar key={index} avatar={face} size={size} />
-      ))}
-    </span>
-  );
-}

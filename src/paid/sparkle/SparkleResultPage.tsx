@@ -18,8 +18,8 @@ import { PicturePage } from '@/ui_kit/layout/PicturePage';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { callCountdownOf } from './CallCountdown';
 import { openSparkleSheet } from './openSparkleSheet';
-import { VisitorFaces } from './SparkleDialogs';
 import styles from './SparkleResultPage.module.css';
+import { VisitorFaces } from './VisitorFaces';
 
 /** Loads the results of a Sparkle (a paid promotion of the user's profile) that has ended. */
 class SparkleResultController implements PageController {
