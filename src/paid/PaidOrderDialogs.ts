@@ -2,7 +2,7 @@ import { Backoff } from '@/api/client/Backoff';
 import { Product } from '@/api/client/product';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
-import { t } from '@/app/texts/texts';
+import { t, tCount } from '@/app/texts/texts';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import type { OpenOrders, StoredOrder } from './OpenOrders';
 
@@ -64,7 +64,9 @@ export class PaidOrderDialogs {
     const areSparks = product.startsWith('quon_coin');
     if (areSparks) {
       const reply = await Product.getCoin();
-      return reply && `${t('balance')} ${Math.floor(reply.coin)} ${t('sparks')}`;
+      if (!reply) return undefined;
+      const balance = Math.floor(reply.coin);
+      return `${t('balance')} ${balance} ${tCount(balance, 'spark', 'sparks')}`;
     }
     const isPin = product === 'quon_shadow';
     if (isPin) {

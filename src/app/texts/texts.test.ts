@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import english from './en.json';
-import { t, texts } from './texts';
+import { t, tCount, texts } from './texts';
 import chinese from './zh.json';
 
 it('the Chinese and the English texts have the same keys', () => {
@@ -16,6 +16,14 @@ describe('a translated text', () => {
 
   it('can contain three placeholders', () => {
     expect(t('shareLinkMessage', { x: 'Zed', y: 'a post', z: 'link' })).toMatch(/Zed.*a post.*link/);
+  });
+
+  it.each([
+    [0, '0 months'],
+    [1, '1 month'],
+    [2, '2 months'],
+  ])('uses the singular or plural that matches a count of %i', (count, text) => {
+    expect(tCount(count, 'oneMonth', 'monthCount')).toBe(text);
   });
 
   it('ignores values for which it has no placeholder', () => {

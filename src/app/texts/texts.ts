@@ -48,3 +48,7 @@ type Values = { [name in 'x' | 'y' | 'z']?: string | number };
 export function t(key: TextKey, values: Values = {}): string {
   return texts.find(key).replace(/@([xyz])/g, (found, name: keyof Values) => String(values[name] ?? found));
 }
+
+/** Returns the translation of `one` if the count is 1, otherwise that of `many`. "@x" is the count. */
+export const tCount = (count: number, one: TextKey, many: TextKey) =>
+  t(count === 1 ? one : many, { x: count });

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { ReactNode } from 'react';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
-import { t } from '@/app/texts/texts';
+import { t, tCount } from '@/app/texts/texts';
 import { useCallCountdown } from '@/paid/sparkle/CallCountdown';
 import { openSparkleSheet } from '@/paid/sparkle/openSparkleSheet';
 import { usePeople } from '@/people/People';
@@ -33,7 +33,8 @@ export const SparkleHeader = observer(function SparkleHeader() {
         >
           {count > 0 && (
             <span>
-              <em className={styles.count}>{count}</em> {t('peopleToChatWith')}
+              <em className={styles.count}>{count}</em>{' '}
+              {tCount(count, 'personToChatWith', 'peopleToChatWith')}
             </span>
           )}
           <Icon name="assets/images/button_right_9.svg" width={9} />

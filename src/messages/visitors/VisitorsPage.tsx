@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useRef } from 'react';
 import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
-import { t } from '@/app/texts/texts';
+import { t, tCount } from '@/app/texts/texts';
 import { VisitorRows } from '@/people/visitors/VisitorRows';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -89,6 +89,6 @@ const PeopleCount = ({ count }: { count?: number }) =>
   count !== undefined && (
     <>
       <b className={styles.count}>{count}</b>
-      {t('people')}
+      {tCount(count, 'person', 'people')}
     </>
   );

@@ -9,7 +9,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
 import { type Services, useServices } from '@/app/services';
-import { t } from '@/app/texts/texts';
+import { t, tCount } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
@@ -125,7 +125,9 @@ const Analytics = observer(function Analytics({ result }: { result: GetCallResul
     <section className={styles.card}>
       <h3>{t('sparkleAnalytics')}</h3>
       <p className={styles.fact}>{bracketHighlightText(t('sparkleTimesExposure', { x: multiple }))}</p>
-      <p className={styles.fact}>{bracketHighlightText(t('seenByPeople', { x: profileViews }))}</p>
+      <p className={styles.fact}>
+        {bracketHighlightText(tCount(profileViews, 'seenByPerson', 'seenByPeople'))}
+      </p>
       <AppImage
         className={styles.curve}
         source="asset"

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
-import { t } from '@/app/texts/texts';
+import { t, tCount } from '@/app/texts/texts';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
@@ -75,6 +75,7 @@ interface PackageProps {
 
 const Package = observer(function Package({ center, sparkPackage }: PackageProps) {
   const { price, bonus } = sparkPackage;
+  const count = price + bonus;
   return (
     <Pressable
       className={styles.package}
@@ -83,7 +84,7 @@ const Package = observer(function Package({ center, sparkPackage }: PackageProps
     >
       {bonus > 0 && <em>{t('bonusSparks', { x: bonus })}</em>}
       <span>
-        <b>{price + bonus}</b> <small>{t('sparks')}</small>
+        <b>{count}</b> <small>{tCount(count, 'spark', 'sparks')}</small>
       </span>
       <span className={styles.price}>{t('price', { x: price })}</span>
     </Pressable>

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { website } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
-import { t } from '@/app/texts/texts';
+import { t, tCount } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { Icon } from '@/ui_kit/images/Icon';
@@ -103,11 +103,10 @@ const newcomerPlanTexts = (daysLeft: number): PlanTexts => ({
   badge: t('oncePerLifetime'),
   title: t('newUserDeal'),
   duration: formatDuration(newcomerPlan),
-  note: t('dealEndsInDays', { x: daysLeft }),
+  note: daysLeft === 0 ? t('dealLastDay') : tCount(daysLeft, 'dealEndsInOneDay', 'dealEndsInDays'),
 });
 
-const formatDuration = ({ months }: VipPlan) =>
-  months === 1 ? t('oneMonth') : t('monthCount', { x: months });
+const formatDuration = ({ months }: VipPlan) => tCount(months, 'oneMonth', 'monthCount');
 
 const SubscriptionNotes = observer(function SubscriptionNotes() {
   const openTerms = () =>
