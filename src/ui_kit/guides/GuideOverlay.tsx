@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { type TextKey, t } from '@/app/texts/texts';
 import { AppButton } from '../buttons/AppButton';
 import { AppImage } from '../images/AppImage';
+import { preloadPictures } from '../images/assets';
 import styles from './GuideOverlay.module.css';
 
 interface GuideProps {
@@ -29,6 +30,7 @@ export const NearGuide = (props: GuideProps) => (
 /** A guide with two pictures. The user can also close it after the first one. */
 export function FeedGuide(props: GuideProps) {
   const [isSecond, setSecond] = useState(false);
+  preloadPictures(t('guidePictureFeedButtons'));
   if (isSecond) return <Guide name="feed" picture="guidePictureFeedButtons" height={275} {...props} />;
   return (
     <Guide
