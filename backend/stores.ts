@@ -12,7 +12,7 @@ import { Memberships } from './payments/memberships';
 import { Pins } from './payments/pins';
 import { Sparkles } from './payments/sparkles';
 import { Relations } from './people/relations';
-import { Clubs } from './places/clubs';
+import { Places } from './places/places';
 import { Posts } from './posts/posts';
 import { Store } from './storage/store';
 import { Releases } from './system/releases';
@@ -33,7 +33,7 @@ export class Stores {
   readonly media: Media;
   readonly memberships: Memberships;
   readonly posts: Posts;
-  readonly clubs: Clubs;
+  readonly places: Places;
   readonly pins: Pins;
   readonly balances: Balances;
   readonly sparkles: Sparkles;
@@ -56,7 +56,7 @@ export class Stores {
     this.media = new Media(this.store, now);
     this.memberships = new Memberships(this.store, now);
     this.posts = new Posts(this.store, now);
-    this.clubs = new Clubs(this.store, this.media, now);
+    this.places = new Places(this.store, this.media, now);
     this.pins = new Pins(this.store, now);
     this.balances = new Balances(this.store, now);
     this.sparkles = new Sparkles(this.store, now);

@@ -105,7 +105,7 @@ describe('the developer command', () => {
   test('"offline" unpublishes a place and notifies the place’s owner', async () => {
     const form = { name: 'Harbour', placeCategory: PlaceCategory.BAR, lat: 31.2, lng: 121.4 };
     await server.client(Club, anna.token).applyClub(form);
-    const clubId = [...server.backend.clubs.all.values()][0]!.id;
+    const clubId = [...server.backend.places.all.values()][0]!.id;
     server.approve('place', clubId);
     await server.control('offline', { place: clubId });
     await expect(server.client(Club, ben.token).getClubDetail({ clubId })).rejects.toMatchObject({

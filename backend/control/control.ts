@@ -46,7 +46,7 @@ const lists: Record<string, (backend: Backend) => unknown> = {
     posts
       .newest()
       .map(({ id, author, content }) => `${id} ${users.get(author)?.profile.nickname}: ${content}`),
-  places: ({ clubs }) => [...clubs.all.values()].map(({ id, name }) => `${id} ${name}`),
+  places: ({ places }) => [...places.all.values()].map(({ id, name }) => `${id} ${name}`),
   groups: ({ messenger }) => messenger.chats.groups.all(),
 };
 
@@ -156,11 +156,11 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
     addPosts(backend, body.readNumber('count'));
   },
 
-  offline({ clubs, messenger }, body) {
+  offline({ places, messenger }, body) {
     const id = body.readNumber('place');
-    if (!clubs.get(id)) throw new HttpError(404, `There is no place ${id}`);
-    const club = clubs.all.patch(id, { status: ClubStatus.OFFLINE });
-    messenger.sendSystemMessage(systemAccounts.reviews, club.owner, placeReviewNotice(club, false));
+    if (!places.get(id)) throw new HttpError(404, `There is no place ${id}`);
+    const place = places.all.patch(id, { status: ClubStatus.OFFLINE });
+    messenger.sendSystemMessage(systemAccounts.reviews, place.owner, placeReviewNotice(place, false));
   },
 
   release({ releases }, body) {

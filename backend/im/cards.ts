@@ -44,14 +44,14 @@ const cardBuilders: Record<number, CardBuilder> = {
     return { type: ShareUserContent.type, shareUser };
   },
 
-  [ShareClubContent.type]({ clubs, media }, id) {
-    const club = clubs.open().find((candidate) => candidate.id === id);
-    if (!club) return undefined;
+  [ShareClubContent.type]({ places, media }, id) {
+    const place = places.open().find((candidate) => candidate.id === id);
+    if (!place) return undefined;
     const shareClub = {
       id,
-      name: club.name,
-      address: club.address,
-      logo: media.urlOf(club.logo, ANYBODY, pictureWidths.icon),
+      name: place.name,
+      address: place.address,
+      logo: media.urlOf(place.logo, ANYBODY, pictureWidths.icon),
     };
     return { type: ShareClubContent.type, shareClub };
   },

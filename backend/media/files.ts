@@ -25,8 +25,11 @@ export function removeObject(backend: Pick<Stores, 'dataFolder' | 'media'>, path
 }
 
 /** Deletes all files that a user has uploaded, even those in chats. Only pictures of places stay. */
-export function removeUploads(backend: Pick<Stores, 'dataFolder' | 'media' | 'clubs'>, userId: number): void {
-  const placePictures = backend.clubs.pictures();
+export function removeUploads(
+  backend: Pick<Stores, 'dataFolder' | 'media' | 'places'>,
+  userId: number,
+): void {
+  const placePictures = backend.places.pictures();
   for (const [path, { owner }] of [...backend.media.objects.entries()]) {
     if (owner === userId && !placePictures.has(path)) removeObject(backend, path);
   }

@@ -233,7 +233,7 @@ describe('an approved place on the map', () => {
       logoUrl: uploadPicture(owner.id, 'logo'),
       coverUrl: uploadPicture(owner.id, 'cover'),
     });
-    clubId = [...server.backend.clubs.all.values()][0]!.id;
+    clubId = [...server.backend.places.all.values()][0]!.id;
     server.approve('place', clubId);
   });
 

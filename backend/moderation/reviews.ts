@@ -7,10 +7,10 @@ import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
 import type { User } from '../accounts/users';
 import { SECOND } from '../clock';
 import type { Language } from '../formatting';
-import { announceClub, announcePost, announceUser } from '../notices/announcements';
+import { announcePlace, announcePost, announceUser } from '../notices/announcements';
 import type { WithNotices } from '../notices/notices';
 import { isDeleted, isVerified } from '../people/userStatus';
-import { type Club, isOpen } from '../places/clubs';
+import { isOpen, type Place } from '../places/places';
 import { filesOf } from '../posts/posts';
 import type { Collection } from '../storage/store';
 
@@ -36,7 +36,7 @@ export class Reviews {
     picture: (path, approved) => this.decidePicture(path, approved),
     face: (userId, approved) => this.decideFace(Number(userId), approved),
     post: (postId, approved) => this.decidePost(Number(postId), approved),
-    place: (clubId, approved) => this.decidePlace(Number(clubId), approved),
+    place: (placeId, approved) => this.decidePlace(Number(placeId), approved),
     correction: (id, approved) => this.decideCorrection(id, approved),
     report: (id, approved) => this.answerReport(Number(id), approved),
   };
@@ -152,22 +152,22 @@ export class Reviews {
     }
   }
 
-  private decidePlace(clubId: number, approved: boolean): void {
-    const { clubs } = this.backend;
-    const club = clubs.get(clubId);
-    if (!club) return;
-    const wasOpen = isOpen(club);
+  private decidePlace(placeId: number, approved: boolean): void {
+    const { places } = this.backend;
+    const place = places.get(placeId);
+    if (!place) return;
+    const wasOpen = isOpen(place);
     if (approved) {
-      const changes = { ...club.changes, changes: undefined, status: ClubStatus.NORMAL };
-      const published = clubs.all.patch(clubId, changes);
+      const changes = { ...place.changes, changes: undefined, status: ClubStatus.NORMAL };
+      const published = places.all.patch(placeId, changes);
       this.approvePictures([published.logo, published.cover]);
-      if (!wasOpen) announceClub(this.backend, published);
+      if (!wasOpen) announcePlace(this.backend, published);
     } else {
       // If a change is rejected, the old version of the place stays on the map.
       const status = wasOpen ? ClubStatus.NORMAL : ClubStatus.OFFLINE;
-      clubs.all.patch(clubId, { changes: undefined, status });
+      places.all.patch(placeId, { changes: undefined, status });
     }
-    this.notify(club.owner, placeReviewNotice(club, approved));
+    this.notify(place.owner, placeReviewNotice(place, approved));
   }
 
   private answerReport(id: number, approved: boolean): void {
@@ -180,17 +180,17 @@ export class Reviews {
   }
 
   private decideCorrection(id: string, approved: boolean): void {
-    const { clubs } = this.backend;
-    const correction = clubs.corrections.get(id);
-    clubs.corrections.delete(id);
-    const club = correction && clubs.get(correction.clubId);
-    if (!club) return;
+    const { places } = this.backend;
+    const correction = places.corrections.get(id);
+    places.corrections.delete(id);
+    const place = correction && places.get(correction.clubId);
+    if (!place) return;
     const { by, changes } = correction;
     if (approved) {
-      clubs.all.patch(club.id, changes);
+      places.all.patch(place.id, changes);
       this.approvePictures([changes.logo, changes.cover]);
     }
-    const name = escapeMarkup(club.name);
+    const name = escapeMarkup(place.name);
     this.notify(by, {
       zh: `你对地点“${name}”的修改${approved ? '已通过审核，谢谢！' : '未通过审核。'}`,
       en: `Your changes to “${name}” ${approved ? 'are on the map now. Thank you!' : 'weren’t approved.'}`,
@@ -214,11 +214,11 @@ export class Reviews {
  * The message to a place's owner after a review. If the place was already on the map, the review was about a
  * change.
  */
-export function placeReviewNotice(club: Club, approved: boolean): Record<Language, string> {
-  const { id } = club;
-  const name = escapeMarkup(club.name);
+export function placeReviewNotice(place: Place, approved: boolean): Record<Language, string> {
+  const { id } = place;
+  const name = escapeMarkup(place.name);
   const link = `<uri=quonapp://club/create?id=${id}>`;
-  if (isOpen(club)) {
+  if (isOpen(place)) {
     return approved
       ? { zh: `你对地点“${name}”的修改已通过审核。`, en: `Your changes to “${name}” are on the map now.` }
       : {

@@ -5,7 +5,7 @@ import { DAY } from '../clock';
 import { dateText } from '../formatting';
 import { pictureWidths } from '../media/media';
 import { visiblePosition } from '../people/visiblePosition';
-import type { Club } from '../places/clubs';
+import type { Place } from '../places/places';
 import { distanceKm, type Position } from '../places/regions';
 import { maySee } from '../posts/permissions';
 import type { Post } from '../posts/posts';
@@ -29,9 +29,9 @@ export function announceUser(backend: WithNotices, user: User): void {
   });
 }
 
-export function announceClub(backend: WithNotices, club: Club): void {
-  const logo = backend.media.urlOf(club.logo, ANYBODY, pictureWidths.preview);
-  notifyNearby(backend, club.owner, club, CmdType.NewClub, { quonId: club.id, name: club.name, logo });
+export function announcePlace(backend: WithNotices, place: Place): void {
+  const logo = backend.media.urlOf(place.logo, ANYBODY, pictureWidths.preview);
+  notifyNearby(backend, place.owner, place, CmdType.NewClub, { quonId: place.id, name: place.name, logo });
 }
 
 /** Notifies followers and mentioned users of a post, if they may see it. */

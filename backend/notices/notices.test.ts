@@ -8,7 +8,7 @@ import { parseRichText } from '@/ui_kit/richtext/parseRichText';
 import { imUidOf } from '../accounts/users';
 import { MINUTE } from '../clock';
 import { placeReviewNotice } from '../moderation/reviews';
-import type { Club } from '../places/clubs';
+import type { Place } from '../places/places';
 import { TestPosts } from '../posts/testPosts';
 import type { TestUser } from '../testBackend';
 
@@ -224,7 +224,7 @@ describe('a name or comment that looks like markup', () => {
   });
 
   test('doesn’t break the “Edit it” link in the notice about a rejected place', () => {
-    const club = { id: 1, name: '[1003] Café' } as Club;
-    expect(linksIn(placeReviewNotice(club, false).en)).toEqual(['Edit it']);
+    const place = { id: 1, name: '[1003] Café' } as Place;
+    expect(linksIn(placeReviewNotice(place, false).en)).toEqual(['Edit it']);
   });
 });

@@ -8,50 +8,54 @@ import { callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound } from '../gateway/errors';
 import { pictureWidths } from '../media/media';
 import { sharedPageUrl } from '../web/sharedPages';
-import { type Club, isOpen } from './clubs';
+import { isOpen, type Place } from './places';
 import { cityAt, distanceKm, isPosition, positionOrUnknown } from './regions';
 
 /** Returns the fields of a submitted form that differ from the place. */
-const changedFields = (club: Club, form: Partial<Club>): Partial<Club> =>
+const changedFields = (place: Place, form: Partial<Place>): Partial<Place> =>
   Object.fromEntries(
     Object.entries(form).filter(
-      ([name, value]) => JSON.stringify(value) !== JSON.stringify(club[name as keyof Club]),
+      ([name, value]) => JSON.stringify(value) !== JSON.stringify(place[name as keyof Place]),
     ),
   );
 
 /** Owners see their own changes immediately, even before the approval. */
-const versionFor = (userId: number, club: Club): Club =>
-  club.owner === userId ? { ...club, ...club.changes } : club;
+const versionFor = (userId: number, place: Place): Place =>
+  place.owner === userId ? { ...place, ...place.changes } : place;
 
-const correctionId = (userId: number, { id }: Club) => `${id} ${userId}`;
+const correctionId = (userId: number, { id }: Place) => `${id} ${userId}`;
 
+/** The service for places. The API calls a place a club. */
 export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubService>> {
-  const { clubs, media, reviews } = backend;
+  const { places, media, reviews } = backend;
 
-  const find = (clubId: number, userId: number): Club => {
-    const club = clubs.get(clubId);
-    if (!club || !(isOpen(club) || club.owner === userId))
+  const findPlace = (id: number, userId: number): Place => {
+    const place = places.get(id);
+    if (!place || !(isOpen(place) || place.owner === userId))
       throw notFound('该地点不存在或已下线', 'This place doesn’t exist or is no longer available');
-    return club;
+    return place;
   };
 
-  /** Submits a change to another user's place. The place stays the same until the change is approved. */
-  const suggestCorrection = (userId: number, club: Club, changes: Partial<Club>) => {
-    const id = correctionId(userId, club);
-    clubs.corrections.put(id, { clubId: club.id, by: userId, changes });
+  /**
+   * Submits a change to another user's place. It contains only the changed fields, because the owner may change
+   * other fields before the approval.
+   */
+  const suggestCorrection = (userId: number, place: Place, changes: Partial<Place>) => {
+    const id = correctionId(userId, place);
+    places.corrections.put(id, { clubId: place.id, by: userId, changes });
     reviews.submit('correction', id);
   };
 
   /**
-   * Submits the owner's changes for review. A place that is already on the map keeps its old version until
-   * the changes are approved.
+   * Submits the owner's new version for review. A place that is already on the map keeps its old version until
+   * the approval.
    */
-  const submitForm = (club: Club, form: Partial<Club>) => {
-    const update = isOpen(club)
+  const submitNewVersion = (place: Place, form: Partial<Place>) => {
+    const update = isOpen(place)
       ? { changes: form, status: ClubStatus.UPDATE_AUDITING }
       : { ...form, status: ClubStatus.FIRST_APPLY };
-    clubs.all.patch(club.id, update);
-    reviews.submit('place', club.id);
+    places.all.patch(place.id, update);
+    reviews.submit('place', place.id);
   };
 
   const readForm = (request: ApplyClubReq | UpdateClubReq) => {
@@ -75,21 +79,21 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
   return {
     applyClub(request, context) {
       const { userId } = callerOf(context);
-      const club = clubs.create({
+      const place = places.create({
         ...readForm(request),
         owner: userId,
         logo: media.claim(request.logoUrl, userId),
         cover: media.claim(request.coverUrl, userId),
         status: ClubStatus.FIRST_APPLY,
       });
-      reviews.submit('place', club.id);
+      reviews.submit('place', place.id);
       return {};
     },
 
     updateClub(request, context) {
       const { userId } = callerOf(context);
-      const club = find(request.clubId, userId);
-      const visibleVersion = versionFor(userId, club);
+      const place = findPlace(request.clubId, userId);
+      const visibleVersion = versionFor(userId, place);
       const form = {
         ...readForm(request),
         // The app leaves out pictures that the user didn't change.
@@ -98,52 +102,50 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
       };
       const changes = changedFields(visibleVersion, form);
       // An unchanged place needs no review if it is already on the map.
-      if (isOpen(club) && Object.keys(changes).length === 0) return {};
-      if (club.owner === userId) {
-        submitForm(club, form);
-      } else {
-        // The suggestion contains only the changed fields, because the owner may change other fields before
-        // the approval.
-        suggestCorrection(userId, club, changes);
-      }
+      if (isOpen(place) && Object.keys(changes).length === 0) return {};
+      if (place.owner === userId) submitNewVersion(place, form);
+      else suggestCorrection(userId, place, changes);
       return {};
     },
 
     getClubDetail({ clubId, latitude, longitude }, context) {
       const { userId } = callerOf(context);
-      const club = versionFor(userId, find(clubId, userId));
+      const place = versionFor(userId, findPlace(clubId, userId));
       const here = { lat: latitude, lng: longitude };
       return {
         clubId,
-        name: club.name,
-        description: club.description,
-        contactPhone: club.phone,
-        contactWechat: club.wechat,
-        contactExtra: club.contacts,
-        locationAddress: club.address,
-        lat: club.lat,
-        lng: club.lng,
-        logoUrl: media.urlOf(club.logo, userId),
-        coverUrl: media.urlOf(club.cover, userId),
+        name: place.name,
+        description: place.description,
+        contactPhone: place.phone,
+        contactWechat: place.wechat,
+        contactExtra: place.contacts,
+        locationAddress: place.address,
+        lat: place.lat,
+        lng: place.lng,
+        logoUrl: media.urlOf(place.logo, userId),
+        coverUrl: media.urlOf(place.cover, userId),
         // Like the owner, a user who has suggested a correction sees that the place is under review.
-        status: clubs.corrections.get(correctionId(userId, club)) ? ClubStatus.UPDATE_AUDITING : club.status,
-        distance: isPosition(here) ? distanceLabel(distanceKm(here, club)) : '',
-        placeCategory: club.category,
+        status: places.corrections.get(correctionId(userId, place))
+          ? ClubStatus.UPDATE_AUDITING
+          : place.status,
+        distance: isPosition(here) ? distanceLabel(distanceKm(here, place)) : '',
+        placeCategory: place.category,
       };
     },
 
     shareClub({ clubId }, context) {
       const { userId, language } = callerOf(context);
-      const club = find(clubId, userId);
+      const place = findPlace(clubId, userId);
       // People outside the app must not see texts that aren't approved yet.
-      const approved = isOpen(club) ? club : { name: 'Quon', description: '' };
+      const approved = isOpen(place) ? place : { name: 'Quon', description: '' };
       return {
         subject: approved.name,
         content:
           truncateText(approved.description, 60) ||
           (language === 'zh' ? '在 Quon 上发现的地方' : 'Check out this place on Quon'),
-        image: media.urlOf(club.logo, userId, pictureWidths.preview),
-        url: sharedPageUrl(media, 'club', club.id),
+        // The logo may be under review, too. The app sees that from the URL, and doesn't share the link.
+        image: media.urlOf(place.logo, userId, pictureWidths.preview),
+        url: sharedPageUrl(media, 'club', place.id),
       };
     },
 

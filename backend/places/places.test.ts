@@ -36,7 +36,7 @@ describe('a place that a user has created', () => {
     ownersClient = clientFor(server.createUser());
     guest = server.createUser();
     await ownersClient.applyClub(form);
-    clubId = [...server.backend.clubs.all.values()][0]!.id;
+    clubId = [...server.backend.places.all.values()][0]!.id;
   });
 
   const clientFor = ({ token }: { token: string }) => server.client(Club, token);

@@ -53,7 +53,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     visible: source.visible,
     replyPerm: source.replyPerm,
     freeDownload: source.freeDownload,
-    clubInfo: backend.clubs.card(source.clubId, caller.userId),
+    clubInfo: backend.places.card(source.clubId, caller.userId),
     ipRegion: cityAt(source.lat, source.lng)?.region ?? ipRegionOf(backend, source.author),
   };
 }

@@ -26,7 +26,7 @@ export function queryMap(
   const isInArea = areaTest(request);
   return {
     userList: usersIn(isInArea, backend, caller, others, request),
-    clubList: clubsIn(isInArea, backend, caller),
+    clubList: placesIn(isInArea, backend, caller),
     postList: postsIn(isInArea, backend, caller),
   };
 }
@@ -65,8 +65,8 @@ function markerIn(
   return pin && { lat: pin.lat, lng: pin.lng, shadowNumber: pin.number };
 }
 
-function clubsIn(isInArea: AreaTest, { clubs, media }: Backend, { userId }: Caller) {
-  const found = clubs.open().filter(isInArea);
+function placesIn(isInArea: AreaTest, { places, media }: Backend, { userId }: Caller) {
+  const found = places.open().filter(isInArea);
   return found.map(({ id, logo, lat, lng }) => ({
     id,
     lat,

@@ -15,7 +15,7 @@ import { findableUsers, userMethods } from './userMethods';
 const TRANSACTIONS_PER_PAGE = 20;
 
 export function searchService(backend: Backend): Partial<ServiceImpl<typeof Search>> {
-  const { clubs, media, balances } = backend;
+  const { places, media, balances } = backend;
 
   return {
     ...userMethods(backend),
@@ -29,21 +29,21 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
     queryClubByCodeAndGeo(request, context) {
       const caller = callerFrom(context, request);
       const { position } = caller;
-      const found = clubs
+      const found = places
         .open()
         .filter(({ adminCode }) => request.adminCode === ALL_REGIONS || adminCode === request.adminCode)
         // Without a position, there are no distances, and the places keep their order.
-        .map((club) => ({ club, km: position ? distanceKm(position, club) : undefined }))
+        .map((place) => ({ place, km: position ? distanceKm(position, place) : undefined }))
         .sort((a, b) => (a.km ?? 0) - (b.km ?? 0));
-      const list = pageByNumber(found, request).map(({ club, km }) => ({
-        id: club.id,
-        name: club.name,
-        logoUrl: media.urlOf(club.logo, caller.userId, pictureWidths.preview),
-        coverUrl: media.urlOf(club.cover, caller.userId, pictureWidths.screen),
-        locationAddress: club.address,
-        placeCategory: searchCategories[club.category],
+      const list = pageByNumber(found, request).map(({ place, km }) => ({
+        id: place.id,
+        name: place.name,
+        logoUrl: media.urlOf(place.logo, caller.userId, pictureWidths.preview),
+        coverUrl: media.urlOf(place.cover, caller.userId, pictureWidths.screen),
+        locationAddress: place.address,
+        placeCategory: searchCategories[place.category],
         distance: km === undefined ? '' : distanceLabel(km),
-        status: club.status,
+        status: place.status,
       }));
       return { list };
     },

@@ -2,7 +2,7 @@
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
-import { places } from './places';
+import { placeRows } from './places';
 
 const folder = fileURLToPath(new URL('./logos/', import.meta.url));
 const icons = new URL('../../node_modules/@phosphor-icons/core/assets/fill/', import.meta.url);
@@ -20,7 +20,7 @@ const colors = [
 ];
 
 const logos = [
-  ...places.map(({ slug, icon }, index) => ({ slug, icon, color: colors[(index * 3) % colors.length]! })),
+  ...placeRows.map(({ slug, icon }, index) => ({ slug, icon, color: colors[(index * 3) % colors.length]! })),
   { slug: 'health-check', icon: 'heartbeat', color: ['#3ecf9b', '#12a07a', '#ffffff'] },
 ];
 

@@ -3,7 +3,7 @@ import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { DAY, HOUR } from '../clock';
-import type { Club } from '../places/clubs';
+import type { Place } from '../places/places';
 import { cityAt, isInChina } from '../places/regions';
 import { emptyPost } from '../posts/posts';
 import { readTable } from '../storage/readTable';
@@ -17,7 +17,7 @@ import type { Random } from './random';
  * The rows of places.tsv. `slug` is the name of a file in logos/. The first photo is the cover, and the
  * others belong to posts about the place. A place without an owner gets a random one.
  */
-export const places = readTable<
+export const placeRows = readTable<
   'slug' | 'name' | 'category' | 'description' | 'address' | 'lat' | 'lng' | 'photos' | 'icon' | 'owner'
 >(new URL('./places.tsv', import.meta.url)).map(({ photos, category, lat, lng, ...texts }) => {
   const [cover = '', ...guestPhotos] = photos.split(' ');
@@ -37,23 +37,23 @@ export async function seedPlaces(backend: Backend, people: User[], random: Rando
     const { lat, lng } = backend.users.presence(id)!;
     return cityAt(lat, lng)?.adminCode;
   };
-  for (const place of places) {
-    const adminCode = cityAt(place.lat, place.lng)?.adminCode ?? '';
+  for (const row of placeRows) {
+    const adminCode = cityAt(row.lat, row.lng)?.adminCode ?? '';
     const locals = people.filter((person) => regionOf(person) === adminCode);
-    const owner = people.find(({ profile }) => profile.nickname === place.owner) ?? random.pick(locals);
-    const club = createClub(backend, place, adminCode, owner, random);
-    await publishCheckIns(backend, club, place.guestPhotos, locals, people, random);
+    const owner = people.find(({ profile }) => profile.nickname === row.owner) ?? random.pick(locals);
+    const place = createPlace(backend, row, adminCode, owner, random);
+    await publishCheckIns(backend, place, row.guestPhotos, locals, people, random);
   }
 }
 
-function createClub(
-  { clubs }: Backend,
-  { slug, cover, name, description, address, category, lat, lng }: (typeof places)[number],
+function createPlace(
+  { places }: Backend,
+  { slug, cover, name, description, address, category, lat, lng }: (typeof placeRows)[number],
   adminCode: string,
   owner: User,
   random: Random,
-): Club {
-  return clubs.create({
+): Place {
+  return places.create({
     name,
     description,
     address,
@@ -74,14 +74,14 @@ function createClub(
 /** Publishes posts about visits to a place, with comments and likes. No text or photo is used twice. */
 async function publishCheckIns(
   backend: Backend,
-  club: Club,
+  place: Place,
   guestPhotos: string[],
   locals: User[],
   people: User[],
   random: Random,
 ): Promise<void> {
   const { posts, now } = backend;
-  const { zh, en } = checkInsFor(club.category);
+  const { zh, en } = checkInsFor(place.category);
   const texts = { zh: random.sample(zh, zh.length), en: random.sample(en, en.length) };
   const photos = random.sample(guestPhotos, guestPhotos.length);
   for (const guest of random.sample(locals, 3 + random.below(5))) {
@@ -94,11 +94,11 @@ async function publishCheckIns(
         author: guest.id,
         content: texts[language].pop() ?? '',
         ...(await mediaOf(postPhotos)),
-        address: club.address,
-        lat: club.lat,
-        lng: club.lng,
-        adminCode: club.adminCode,
-        clubId: club.id,
+        address: place.address,
+        lat: place.lat,
+        lng: place.lng,
+        adminCode: place.adminCode,
+        clubId: place.id,
         hiddenInMap: guest.id % 2 === 0,
       },
       at,

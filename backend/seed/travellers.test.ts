@@ -42,7 +42,7 @@ describe('if no other users are nearby, the server', () => {
 test('creating demo places doesn’t change the existing places', async () => {
   const form = { name: 'Café', placeCategory: PlaceCategory.LEISURE, lat: 31.2, lng: 121.4 };
   await server.client(Club, user.token).applyClub(form);
-  const [café] = [...server.backend.clubs.all.values()];
+  const [café] = [...server.backend.places.all.values()];
   await populateNearby(server.backend)(callerIn(berlin));
-  expect(server.backend.clubs.get(café!.id)).toEqual(café);
+  expect(server.backend.places.get(café!.id)).toEqual(café);
 });

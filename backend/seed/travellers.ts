@@ -19,7 +19,7 @@ const NEW_LOCALS = 10;
 /** Number of created people who don't speak the local language. */
 const NEW_FOREIGNERS = 4;
 
-const places: { zh: string; en: string; category: PlaceCategory; logo: string; cover: string }[] = [
+const demoPlaces: { zh: string; en: string; category: PlaceCategory; logo: string; cover: string }[] = [
   {
     zh: '街角咖啡',
     en: 'Corner Coffee',
@@ -118,14 +118,14 @@ async function populate(backend: Backend, here: Position): Promise<void> {
 }
 
 function createPlaces(
-  { clubs }: Backend,
+  { places }: Backend,
   { adminCode, name, english }: City,
   language: Language,
   randomPosition: () => Position,
   owner: number,
 ): void {
-  for (const { category, logo, cover, ...names } of places) {
-    clubs.create({
+  for (const { category, logo, cover, ...names } of demoPlaces) {
+    places.create({
       ...randomPosition(),
       adminCode,
       category,

@@ -56,19 +56,19 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
 }
 
 /** Finds matching cities, places that users have added, and nearby shops. An empty word finds only shops. */
-function findPlaces({ clubs }: Backend, searchText: string, here: Position, shops: Shops): Place[] {
+function findPlaces({ places }: Backend, searchText: string, here: Position, shops: Shops): Place[] {
   const word = searchText.trim();
   const foldedWord = foldForSearch(word);
   const city = searchCity(word);
   const cities = city ? [{ ...city, name: nameOf(city, word), address: city.region }] : [];
-  const places = clubs.open().filter(({ name }) => foldedWord && foldForSearch(name).includes(foldedWord));
+  const known = places.open().filter(({ name }) => foldedWord && foldForSearch(name).includes(foldedWord));
   const nearby = shopsAround(here, shops);
   const matches = nearby.filter(({ name, address }) =>
     foldForSearch(`${name}${address}`).includes(foldedWord),
   );
   // Without a match, returns a shop with the searched name, so that users can always choose something.
   const found = matches.length > 0 ? matches : [{ ...nearby[0]!, name: word }];
-  return [...cities, ...places, ...found].slice(0, MAX_RESULTS);
+  return [...cities, ...known, ...found].slice(0, MAX_RESULTS);
 }
 
 /** The city's name in the language of the search. */

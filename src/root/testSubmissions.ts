@@ -61,9 +61,9 @@ export class SubmissionScene {
 
   /** The number of posts, comments and places that Ben has created on the server. */
   countCreatedByBen(): number {
-    const { posts, clubs } = this.world.backend;
-    const places = [...clubs.all.values()].filter(({ owner }) => owner === this.ben.id);
-    return [...posts.of(this.ben.id), ...posts.commentsBy(this.ben.id), ...places].length;
+    const { posts, places } = this.world.backend;
+    const placesOfBen = [...places.all.values()].filter(({ owner }) => owner === this.ben.id);
+    return [...posts.of(this.ben.id), ...posts.commentsBy(this.ben.id), ...placesOfBen].length;
   }
 
   /** Ben's posts and comments, except deleted posts. */

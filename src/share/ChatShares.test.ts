@@ -25,7 +25,7 @@ afterEach(() => world.end());
 /** The back end only delivers cards of places that exist. */
 function createPlaceCard(): ShareClubContent {
   const name = '橘猫咖啡';
-  const { id } = world.backend.clubs.create({
+  const { id } = world.backend.places.create({
     name,
     owner: sender.id,
     status: PlaceStatus.NORMAL,

@@ -124,7 +124,7 @@ export const sharedUser =
 export const sharedPlace =
   (name: string): Content =>
   (backend) => {
-    const found = backend.clubs.open().find((candidate) => candidate.name === name);
+    const found = backend.places.open().find((candidate) => candidate.name === name);
     if (!found) throw new Error(`There is no place "${name}"`);
     return createCard(backend, ShareClubContent.type, found.id)!;
   };

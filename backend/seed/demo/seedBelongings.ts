@@ -98,7 +98,7 @@ function buyPins({ pins }: Backend, id: number, cities: string[], random: Random
 
 /** Creates a place that the reviewers have rejected, and their message to the owner. */
 function createRejectedPlace(backend: Backend, id: number, random: Random): void {
-  const place = backend.clubs.create({
+  const place = backend.places.create({
     name: '全场免费!!!',
     category: PlaceCategory.BAR,
     description: '',

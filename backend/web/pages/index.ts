@@ -73,9 +73,9 @@ const cards: Record<SharedKind, (backend: Backend, id: number) => Card | undefin
   },
 
   club(backend, id) {
-    const club = backend.clubs.open().find((candidate) => candidate.id === id);
-    if (!club) return undefined;
-    const { name, description, cover, logo } = club;
+    const place = backend.places.open().find((candidate) => candidate.id === id);
+    if (!place) return undefined;
+    const { name, description, cover, logo } = place;
     return { title: name, text: description, picture: cover || logo, link: `club?id=${id}` };
   },
 };

@@ -6,7 +6,7 @@ import { hasValues } from '../storage/hasValues';
 import type { Collection, Store } from '../storage/store';
 
 /** A place that a user has put on the map, such as a bar or a climbing wall. The API calls it a club. */
-export interface Club {
+export interface Place {
   id: number;
   owner: number;
   at: number;
@@ -24,22 +24,22 @@ export interface Club {
   category: PlaceCategory;
   status: ClubStatus;
   /** Changes by the owner that aren't approved yet. Other users still see the old version of the place. */
-  changes?: Partial<Club>;
+  changes?: Partial<Place>;
 }
 
 const { FIRST_APPLY, NORMAL, OFFLINE, UPDATE_AUDITING } = ClubStatus;
 
-export const isOpen = ({ status }: Club) => status === NORMAL || status === UPDATE_AUDITING;
+export const isOpen = ({ status }: Place) => status === NORMAL || status === UPDATE_AUDITING;
 
 /** A change that a user has suggested for another user's place. */
 interface Correction {
   clubId: number;
   by: number;
-  changes: Partial<Club>;
+  changes: Partial<Place>;
 }
 
-export class Clubs {
-  readonly all: Collection<Club>;
+export class Places {
+  readonly all: Collection<Place>;
   /** Corrections under review. A user's newer correction of a place replaces the earlier one. */
   readonly corrections: Collection<Correction>;
 
@@ -52,7 +52,7 @@ export class Clubs {
     this.corrections = store.collection('corrections');
   }
 
-  get(id: number): Club | undefined {
+  get(id: number): Place | undefined {
     return this.all.get(id);
   }
 
@@ -60,17 +60,17 @@ export class Clubs {
    * Adds a place. If the owner has already submitted the same place and its first review is pending, returns
    * the existing place.
    */
-  create(club: Omit<Club, 'id' | 'at'>): Club {
+  create(place: Omit<Place, 'id' | 'at'>): Place {
     const existing = [...this.all.values()].find(
-      (known) => known.status === FIRST_APPLY && hasValues(known, club),
+      (known) => known.status === FIRST_APPLY && hasValues(known, place),
     );
     if (existing) return existing;
     const id = this.store.nextNumber('club', 201);
-    return this.all.put(id, { ...club, id, at: this.now() });
+    return this.all.put(id, { ...place, id, at: this.now() });
   }
 
   /** Places that everybody can see. A place stays visible while a change to it is under review. */
-  open(): Club[] {
+  open(): Place[] {
     return [...this.all.values()].filter(isOpen);
   }
 
@@ -83,9 +83,9 @@ export class Clubs {
 
   /** The place that is shown below a post. Undefined if the viewer can't see the place. */
   card(id: number, viewer: number) {
-    const club = id ? this.all.get(id) : undefined;
-    if (!club || !(isOpen(club) || club.owner === viewer)) return undefined;
-    const { name, logo, address } = club;
+    const place = id ? this.all.get(id) : undefined;
+    if (!place || !(isOpen(place) || place.owner === viewer)) return undefined;
+    const { name, logo, address } = place;
     return {
       clubId: id,
       name,
