@@ -73,11 +73,10 @@ export const CommentScroller = observer(function CommentScroller(props: CommentS
 
 const ThreadView = observer(function ThreadView(props: CommentsProps & { thread: CommentThread }) {
   const { thread, ...rest } = props;
-  const { comments } = props;
   return (
     <section className={styles.thread}>
-      <CommentRow comment={comments.comment(thread)} {...rest} />
-      {comments.repliesOf(thread).map((reply) => (
+      <CommentRow comment={thread.comment} {...rest} />
+      {thread.replies.map((reply) => (
         <CommentRow key={reply.id} comment={reply} isReply {...rest} />
       ))}
       <MoreReplies thread={thread} />

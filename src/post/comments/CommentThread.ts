@@ -3,18 +3,16 @@ import { FeedComment } from '@/api/client/feed';
 import type { CommentInfo, CommentSubInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { EntityStore } from '@/app/sync/EntityStore';
 import { nextTimestamp } from '@/app/sync/logicalClock';
+import type { People } from '@/people/People';
 import { type Comment, createComment, createReply } from './Comment';
+import type { OwnReplies } from './OwnReplies';
 
-/** What a new thread starts with. */
-interface ThreadData {
-  info: CommentInfo;
-  /** When `info` was requested, as a timestamp from `nextTimestamp`. */
-  requestedAt: number;
-  /**
-   * Replies that the user sent before the request. They may be missing from `info`, which contains only the
-   * first replies.
-   */
-  ownReplyIds: readonly number[];
+/** What all threads of a post share. */
+interface ThreadContext {
+  readonly postId: number;
+  readonly comments: EntityStore<number, Comment>;
+  readonly ownReplies: OwnReplies;
+  readonly people: People;
 }
 
 /**
@@ -23,31 +21,69 @@ interface ThreadData {
 export class CommentThread {
   /** The id of the comment. */
   readonly id: number;
-  /** The ids of the loaded replies. */
-  replyIds: readonly number[];
-  /** The number of all replies on the server, loaded or not. */
-  readonly replyCount: number;
-  readonly requestedAt: number;
   isLoading = false;
+  /** The number of replies on the server when the comment was requested. */
+  private readonly serverCount: number;
+  /** The ids of those replies from `serverCount` that this phone has: loaded ones and the user's own. */
+  private loadedIds: readonly number[];
   /** The cursor of the next page of replies. Undefined after the last page. */
   private nextCursor?: number = 0;
 
+  /** `requestedAt` is the timestamp from before the request for the comment. */
   constructor(
-    private readonly comments: EntityStore<number, Comment>,
-    private readonly postId: number,
-    { info, requestedAt, ownReplyIds }: ThreadData,
+    private readonly context: ThreadContext,
+    info: CommentInfo,
+    private readonly requestedAt: number,
   ) {
     this.id = info.commentId;
-    this.requestedAt = requestedAt;
-    comments.merge(this.id, createComment(info), requestedAt);
-    const firstReplyIds = this.storeReplies(info.subList, requestedAt);
-    this.replyIds = [...new Set([...ownReplyIds, ...firstReplyIds])];
-    this.replyCount = info.subCount;
+    this.serverCount = info.subCount;
+    context.comments.merge(this.id, createComment(info), requestedAt);
+    const firstIds = this.storeReplies(info.subList, requestedAt);
+    // The user's own replies may be missing from `info`, which contains only the first replies.
+    const ownReplies = context.ownReplies.in(this.id).filter(({ addedAt }) => addedAt <= requestedAt);
+    this.loadedIds = [...new Set([...ownReplies.map(({ id }) => id), ...firstIds])];
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
+  get comment(): Comment {
+    return this.context.comments.get(this.id)!;
+  }
+
+  /** False if the comment was deleted, or if its author is hidden from lists. */
+  get isVisible(): boolean {
+    return this.isShown(this.comment);
+  }
+
+  /** The ids of the loaded replies. The user's own new ones come first. */
+  get replyIds(): number[] {
+    const ownIds = this.context.ownReplies.in(this.id).map(({ id }) => id);
+    return [...new Set([...ownIds, ...this.loadedIds])];
+  }
+
+  /** The loaded replies, except for deleted ones and those by people who are hidden from lists. */
+  get replies(): Comment[] {
+    return this.replyIds.map((id) => this.context.comments.get(id)!).filter(this.isShown);
+  }
+
+  /**
+   * The number of replies on the server, plus the replies that the user has written since the request, minus
+   * deleted replies.
+   */
+  get replyCount(): number {
+    const { comments, ownReplies } = this.context;
+    const newReplies = ownReplies.in(this.id).filter(({ addedAt }) => addedAt > this.requestedAt);
+    const deletedIds = this.loadedIds.filter((id) => comments.get(id)!.isDeleted);
+    return this.serverCount + newReplies.length - deletedIds.length;
+  }
+
+  /** Whether the server has replies that aren't loaded yet. */
   get hasMore(): boolean {
-    return this.nextCursor !== undefined && this.replyCount > this.replyIds.length;
+    return this.nextCursor !== undefined && this.serverCount > this.loadedIds.length;
+  }
+
+  /** Whether the thread consists of this comment or contains it as a loaded reply. */
+  includes(commentId: number): boolean {
+    return this.id === commentId || this.replyIds.includes(commentId);
   }
 
   /** Loads the next page of replies. If the request fails, the next call requests the same page. */
@@ -58,21 +94,21 @@ export class CommentThread {
     runInAction(() => {
       this.isLoading = false;
       if (!page) return;
-      this.replyIds = [...new Set([...this.replyIds, ...page.replyIds])];
+      this.loadedIds = [...new Set([...this.loadedIds, ...page.replyIds])];
       this.nextCursor = page.nextCursor;
     });
   }
 
   /**
-   * Loads more pages until there are `count` replies. Stops early if a page adds no replies, for example
-   * because the request failed.
+   * Loads as many replies as an earlier version of the thread had. Stops early if a page adds no replies, for
+   * example because the request failed.
    */
-  async loadAtLeast(count: number): Promise<void> {
+  async loadAsManyAs(earlier: CommentThread): Promise<void> {
     let hasLoadedReplies = true;
-    while (hasLoadedReplies && this.replyIds.length < count) {
-      const countBefore = this.replyIds.length;
+    while (hasLoadedReplies && this.loadedIds.length < earlier.loadedIds.length) {
+      const countBefore = this.loadedIds.length;
       await this.loadMore();
-      hasLoadedReplies = this.replyIds.length > countBefore;
+      hasLoadedReplies = this.loadedIds.length > countBefore;
     }
   }
 
@@ -86,7 +122,7 @@ export class CommentThread {
       const page = await this.loadPage(cursor);
       if (page?.replyIds.includes(replyId) && isNeeded()) {
         runInAction(() => {
-          this.replyIds = [replyId, ...this.replyIds];
+          this.loadedIds = [replyId, ...this.loadedIds];
         });
         return true;
       }
@@ -95,16 +131,21 @@ export class CommentThread {
     return false;
   }
 
+  private isShown({ isDeleted, author }: Comment): boolean {
+    return !isDeleted && !this.context.people.isHidden(author?.userId ?? 0);
+  }
+
   private async loadPage(cursor: number): Promise<{ replyIds: number[]; nextCursor?: number } | undefined> {
     const requestedAt = nextTimestamp();
-    const page = await FeedComment.getCommentSubList(this.id, this.postId, cursor);
+    const page = await FeedComment.getCommentSubList(this.id, this.context.postId, cursor);
     if (!page) return undefined;
     return { replyIds: this.storeReplies(page.list, requestedAt), nextCursor: page.last || undefined };
   }
 
   /** Puts the replies into the store that all threads share, and returns their ids. */
   private storeReplies(replies: readonly CommentSubInfo[], requestedAt: number): number[] {
-    for (const reply of replies) this.comments.merge(reply.subCommentId, createReply(reply), requestedAt);
+    for (const reply of replies)
+      this.context.comments.merge(reply.subCommentId, createReply(reply), requestedAt);
     return replies.map(({ subCommentId }) => subCommentId);
   }
 }

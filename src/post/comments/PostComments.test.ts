@@ -151,7 +151,7 @@ it.each([
     expect(thread).not.toBe(previousThread);
     expect(commentAt(0).like).toBe(true);
     expect(repliesToFirst()[0]!.content).toBe('是的');
-    expect(comments.replyCountOf(thread!)).toBe(replyInfos.length + 1);
+    expect(thread!.replyCount).toBe(replyInfos.length + 1);
   },
 );
 
@@ -257,8 +257,8 @@ describe('a like on a comment', () => {
     const { comments: reopened } = new PostDetailController(services, { postId: POST_ID });
     await reopened.start(commentId);
     const thread = reopened.list.items[0]!;
-    expect(reopened.comment(thread)).toMatchObject(liked);
-    expect(reopened.repliesOf(thread)[0]).toMatchObject(liked);
+    expect(thread.comment).toMatchObject(liked);
+    expect(thread.replies[0]).toMatchObject(liked);
   });
 });
 

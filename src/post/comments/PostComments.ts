@@ -34,10 +34,10 @@ export class PostComments {
    * Threads that are shown above all others: the user's new comments, and the one opened from a notification.
    */
   private topThreads: readonly CommentThread[] = [];
+  private readonly comments: EntityStore<number, Comment>;
   private readonly ownReplies: OwnReplies;
   private readonly posts: PostStore;
   private readonly mutationQueue: MutationQueue;
-  private readonly comments: EntityStore<number, Comment>;
   private readonly stopLikeListener: () => void;
   private highlightTimer?: ReturnType<typeof setTimeout>;
 
@@ -52,26 +52,6 @@ export class PostComments {
     this.list = this.createList();
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     this.stopLikeListener = this.mutationQueue.onRefused('commentLike', this.reloadAfterRefusedLike);
-  }
-
-  comment({ id }: CommentThread): Comment {
-    return this.comments.get(id)!;
-  }
-
-  /** Returns the loaded replies of a thread. The user's own new ones come first. */
-  repliesOf(thread: CommentThread): Comment[] {
-    const shownIds = this.replyIdsOf(thread).filter(this.isShown);
-    return shownIds.map((id) => this.comments.get(id)!);
-  }
-
-  /**
-   * The number of replies on the server, plus the replies that the user has written since the request, minus
-   * deleted replies.
-   */
-  replyCountOf({ id, requestedAt, replyCount, replyIds }: CommentThread): number {
-    const unsynced = this.ownReplies.in(id).filter(({ addedAt }) => addedAt > requestedAt);
-    const deleted = replyIds.filter((replyId) => this.comments.get(replyId)!.isDeleted);
-    return replyCount + unsynced.length - deleted.length;
   }
 
   /**
@@ -118,9 +98,7 @@ export class PostComments {
 
   /** Finds the loaded thread that contains a comment or reply. */
   findThread(commentId: number): CommentThread | undefined {
-    return this.list.items.find(
-      (thread) => thread.id === commentId || this.replyIdsOf(thread).includes(commentId),
-    );
+    return this.list.items.find((thread) => thread.includes(commentId));
   }
 
   like({ id, like }: Comment): void {
@@ -155,8 +133,7 @@ export class PostComments {
   /** Deletes a comment with its replies, or a single reply. Resolves to false if the server refuses. */
   async remove({ id }: Comment): Promise<boolean> {
     const thread = this.findThread(id);
-    const isReply = thread?.id !== id;
-    const count = isReply ? 1 : 1 + this.replyCountOf(thread);
+    const count = thread?.id === id ? 1 + thread.replyCount : 1;
     if (!(await this.mutationQueue.mutate('commentDeletion', id, { from: false, to: true }))) return false;
     this.posts.adjustCommentCount(this.postId, -count);
     return true;
@@ -198,31 +175,20 @@ export class PostComments {
 
   /** After a refresh, a thread loads as many replies as the user had loaded before. */
   private async restoreLoadedReplies(thread: CommentThread): Promise<void> {
-    const before = this.findThread(thread.id);
-    if (before) await thread.loadAtLeast(before.replyIds.length);
+    const earlier = this.findThread(thread.id);
+    if (earlier) await thread.loadAsManyAs(earlier);
   }
 
   private selectThreads(threads: readonly CommentThread[]): CommentThread[] {
     // The refreshed list may contain a newer version of a thread than `topThreads`.
     const top = this.topThreads.map((thread) => threads.find(({ id }) => id === thread.id) ?? thread);
-    return [...new Set([...top, ...threads])].filter(({ id }) => this.isShown(id));
-  }
-
-  private isShown(id: number): boolean {
-    const { isDeleted, author } = this.comments.get(id)!;
-    return !isDeleted && !this.posts.people.isHidden(author?.userId ?? 0);
+    return [...new Set([...top, ...threads])].filter(({ isVisible }) => isVisible);
   }
 
   private createThread(info: CommentInfo, requestedAt = nextTimestamp()): CommentThread {
-    this.ownReplies.updateTimes(info.commentId);
-    const earlierReplies = this.ownReplies.in(info.commentId).filter(({ addedAt }) => addedAt <= requestedAt);
-    const ownReplyIds = earlierReplies.map(({ id }) => id);
-    return new CommentThread(this.comments, this.postId, { info, requestedAt, ownReplyIds });
-  }
-
-  private replyIdsOf({ id, replyIds }: CommentThread): number[] {
-    const ownIds = this.ownReplies.in(id).map((reply) => reply.id);
-    return [...new Set([...ownIds, ...replyIds])];
+    const { postId, comments, ownReplies, posts } = this;
+    ownReplies.updateTimes(info.commentId);
+    return new CommentThread({ postId, comments, ownReplies, people: posts.people }, info, requestedAt);
   }
 
   /** Moves a loaded comment with its thread to the top, and highlights it for a moment. */

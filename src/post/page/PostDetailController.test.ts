@@ -101,10 +101,10 @@ describe('an open post', () => {
         });
       },
     });
-    const { page, list, comments } = opened;
+    const { page, list } = opened;
     const shownTimes = () => ({
       post: relativeTimeText(page.post?.releasedAt ?? ''),
-      comments: list.items.map((thread) => comments.comment(thread).releaseTime),
+      comments: list.items.map((thread) => thread.comment.releaseTime),
     });
     await vi.waitFor(() => expect(shownTimes()).toEqual({ post: '3小时前', comments: ['3小时前'] }));
     return { ...opened, server, shownTimes };

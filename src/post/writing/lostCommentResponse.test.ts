@@ -123,7 +123,7 @@ describe('after a lost response from the server, a comment', () => {
   });
 
   it('stays in the list, below the corrected version that the user sends afterwards', async () => {
-    const { server, panel, list, comments, sendComment } = await openUnreliablePost();
+    const { server, panel, list, sendComment } = await openUnreliablePost();
     server.loseResponses('publish', 'getCommentList');
     const sent = sendComment('早按');
     await vi.advanceTimersByTimeAsync(RETRIES_MS);
@@ -131,7 +131,7 @@ describe('after a lost response from the server, a comment', () => {
     server.recover();
     panel.draft.input.reset('早安');
     await panel.send();
-    const contents = () => list.items.map((thread) => comments.comment(thread).content);
+    const contents = () => list.items.map((thread) => thread.comment.content);
     await vi.waitFor(() => expect(contents()).toEqual(['早安', '早按']));
   });
 });

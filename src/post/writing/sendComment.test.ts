@@ -46,12 +46,12 @@ describe('sending a comment', () => {
   it('adds a new reply above the earlier replies to the same comment', async () => {
     const publish = vi.fn(commentService.publish!);
     const opened = await openLoadedPost({ service: { publish } });
-    const { comments, list, commentCount, repliesToFirst, sendComment } = opened;
+    const { list, commentCount, repliesToFirst, sendComment } = opened;
     const secondReply = repliesToFirst()[1]!;
     await sendComment('是的', secondReply);
     expect(publish.mock.calls[0]![0]).toMatchObject({ replyId: secondReply.id });
     expect(repliesToFirst()[0]).toMatchObject({ id: NEW_COMMENT_ID, content: '是的', replyTo: author });
-    expect(comments.replyCountOf(list.items[0]!)).toBe(replyInfos.length + 1);
+    expect(list.items[0]!.replyCount).toBe(replyInfos.length + 1);
     expect(commentCount()).toBe(COMMENT_COUNT + 1);
   });
 
