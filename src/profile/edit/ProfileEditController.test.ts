@@ -4,6 +4,7 @@ import { submitLateFace } from '@/account/face/submitLateFace';
 import { FriendshipPurpose, Mbti } from '@/api/schema/gen/user/v1/user_pb';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
+import { nextTimestamp } from '@/app/sync/logicalClock';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
 import { t } from '@/app/texts/texts';
@@ -124,6 +125,17 @@ describe('a new avatar', () => {
     expect(uploadImage).toHaveBeenCalledOnce();
     expect(saves[0]).toMatchObject({ avatar: uploadedPath, isFace: true });
     expect(peopleOf(services).get(7).nickname).toBe(serverProfile.nickname);
+  });
+
+  it('appears in the whole app, even if an earlier request returns the old one afterwards', async () => {
+    vi.mocked(uploadImage).mockResolvedValue('https://cdn.example/new.jpg');
+    const { services, editor } = await chooseAvatar();
+    const people = peopleOf(services);
+    const requestedAt = nextTimestamp();
+    await editor.save();
+    expect(people.get(7).avatar).toBe('https://cdn.example/new.jpg');
+    people.merge({ userId: 7, avatar: serverProfile.avatar }, requestedAt);
+    expect(people.get(7).avatar).toBe('https://cdn.example/new.jpg');
   });
 
   it('is removed from the phone’s temporary files when the editor closes', async () => {

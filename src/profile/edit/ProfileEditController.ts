@@ -1,4 +1,4 @@
-import { create, equals, type JsonObject } from '@bufbuild/protobuf';
+import { create, type JsonObject } from '@bufbuild/protobuf';
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { MIN_NICKNAME_LENGTH } from '@/account/profile/nickname';
 import { cachedReply } from '@/api/client/cachedReply';
@@ -22,14 +22,14 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { type OwnAlbum, ownAlbumOf } from '../album/OwnAlbum';
 import { PickedPictures } from './PickedPictures';
-import { fieldsOf, ProfileEdits, pickFields, type StoredDraft } from './ProfileEdits';
+import { fieldsOf, ProfileDraft, pickFields, type StoredDraft } from './ProfileDraft';
 import { profileCompletion } from './profileCompletion';
 
 /** The controller of the profile editor. Nothing is sent to the server before `save`. */
 export class ProfileEditController {
-  private serverProfile?: GetInfoReply = undefined;
-  private readonly edits = new ProfileEdits();
+  /** Whether there is no profile to show because the request failed. */
   hasFailed = false;
+  private readonly draft = new ProfileDraft();
   private readonly pictures: PickedPictures;
   private readonly album: OwnAlbum;
   private readonly mutationQueue: MutationQueue;
@@ -52,22 +52,11 @@ export class ProfileEditController {
 
   /** The profile with the user's unsaved changes. Undefined until the profile has loaded. */
   get profile(): GetInfoReply | undefined {
-    const { serverProfile, edits } = this;
-    if (!serverProfile) return undefined;
-    return create(GetInfoReplySchema, { ...serverProfile, ...edits.changesTo(serverProfile) });
+    return this.draft.profile;
   }
 
   get hasChanges(): boolean {
-    const { serverProfile, profile } = this;
-    if (!serverProfile || !profile) return false;
-    return !equals(GetInfoReplySchema, serverProfile, profile);
-  }
-
-  /** The unsaved changes, which are restored when the editor is opened again. Undefined if there are none. */
-  private get draft(): StoredDraft | undefined {
-    const { serverProfile, hasChanges, edits } = this;
-    if (serverProfile && !hasChanges) return undefined;
-    return edits.toDraft(serverProfile);
+    return this.draft.hasChanges;
   }
 
   get completion(): number {
@@ -75,20 +64,21 @@ export class ProfileEditController {
   }
 
   ready(): Disposer[] {
+    const { draft } = this;
     const { currentUser, cache } = this.services;
     void this.restoreCached();
     void this.load();
     return [
       autosaveDraft(cache, currentUser.unsentKey('profile_draft'), {
-        read: () => this.draft as JsonObject | undefined,
-        restore: (draft: StoredDraft) => this.edits.restore(draft),
+        read: () => draft.snapshot as JsonObject | undefined,
+        restore: (stored: StoredDraft) => draft.restore(stored),
       }),
       // Updates the avatar if the server approves or removes it while the editor is open.
       reaction(
         () => currentUser.profile.avatar,
         (avatar) => {
-          if (this.serverProfile)
-            this.serverProfile = create(GetInfoReplySchema, { ...this.serverProfile, avatar });
+          const { serverProfile } = draft;
+          if (serverProfile) draft.setServerProfile(create(GetInfoReplySchema, { ...serverProfile, avatar }));
         },
       ),
     ];
@@ -105,14 +95,14 @@ export class ProfileEditController {
     const profile = await User.getInfo();
     runInAction(() => {
       if (profile) this.merge(profile, requestedAt);
-      this.hasFailed = !this.serverProfile;
+      this.hasFailed = !this.profile;
     });
     return profile !== undefined;
   }
 
   change(changes: ProfileChanges): void {
     this.pictures.add(changes);
-    this.edits.add(changes);
+    this.draft.edit(changes);
   }
 
   setAvatar({ path, file }: LocalFile): void {
@@ -139,7 +129,7 @@ export class ProfileEditController {
 
   async confirmLeave(): Promise<void> {
     if (this.hasChanges && !(await confirmDiscard())) return;
-    this.edits.clear();
+    this.draft.discardEdits();
     this.leave();
   }
 
@@ -157,28 +147,28 @@ export class ProfileEditController {
    */
   private async submitChanges(): Promise<void> {
     if (!(await this.uploadPictures())) return;
-    const { mutationQueue, userId, serverProfile, edits } = this;
+    const { mutationQueue, userId, draft } = this;
     // If an earlier save is still pending, this one replaces it, so include the earlier changes.
-    const changes = { ...mutationQueue.pendingValue('profile', userId), ...edits.changesTo(serverProfile) };
-    const previousValues = pickFields(serverProfile!, fieldsOf(changes));
+    const changes = { ...mutationQueue.pendingValue('profile', userId), ...draft.changes };
+    const previousValues = pickFields(draft.serverProfile!, fieldsOf(changes));
     const isSaved = await mutationQueue.mutate('profile', userId, { from: previousValues, to: changes });
     if (!isSaved) return;
     void this.pictures.submitLateFace();
     await this.showSavedProfile(this.profile!);
-    this.edits.clear();
+    draft.discardEdits();
     this.leave();
   }
 
   private async restoreCached(): Promise<void> {
     const cached = await cachedReply(() => User.getInfo());
     runInAction(() => {
-      if (cached && !this.serverProfile) this.merge(cached, FROM_CACHE);
+      if (cached && !this.profile) this.merge(cached, FROM_CACHE);
     });
   }
 
   private merge(profile: GetInfoReply, requestedAt: number): void {
     const newerChanges = this.mutationQueue.reconcile('profile', this.userId, {}, requestedAt);
-    this.serverProfile = create(GetInfoReplySchema, { ...profile, ...newerChanges });
+    this.draft.setServerProfile(create(GetInfoReplySchema, { ...profile, ...newerChanges }));
     this.album.merge(profile.privateAlbum, requestedAt);
   }
 
@@ -193,19 +183,18 @@ export class ProfileEditController {
     }
   }
 
-  /**
-   * Updates the user's name and pictures everywhere in the app, without waiting for the server's next
-   * response.
-   */
+  /** Updates the profile everywhere in the app, without waiting for the server's next response. */
   private async showSavedProfile(saved: GetInfoReply): Promise<void> {
     const { nickname, avatar, backgroundImage, intro, mbti } = saved;
     const { currentUser, store } = this.services;
     const avatarUrl = await signUrlIfNeeded(toWebUrl(avatar)).catch(() => undefined);
     runInAction(() => {
+      // `People` takes the user's own name and avatar from here.
       currentUser.profile.nickname = nickname;
       if (avatarUrl) currentUser.profile.avatar = avatarUrl;
     });
-    peopleOf(this.services).patch({ userId: this.userId, nickname, backgroundImage, intro });
+    peopleOf(this.services).patch({ userId: this.userId, backgroundImage, intro });
+    // The user can change their personality type, but not clear it.
     if (mbti !== Mbti.UNKNOWN) await store.setInt('my_mbti', mbti);
   }
 }

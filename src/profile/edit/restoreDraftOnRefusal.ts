@@ -2,7 +2,7 @@ import type { JsonObject } from '@bufbuild/protobuf';
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
-import type { StoredDraft } from './ProfileEdits';
+import type { StoredDraft } from './ProfileDraft';
 
 /**
  * Keeps profile changes that the server refuses, for example after the user has saved them offline. If the

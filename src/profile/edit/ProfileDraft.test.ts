@@ -1,7 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { expect, it } from 'vitest';
 import { GetInfoReplySchema } from '@/api/schema/gen/user/v1/user_pb';
-import { ProfileEdits } from './ProfileEdits';
+import { ProfileDraft } from './ProfileDraft';
 
 it.each([
   [
@@ -11,9 +11,9 @@ it.each([
   ],
   ['drops a field that was changed on another device', {}, {}],
 ])('restoring a profile draft %s', (_, editsSinceOpening, expected) => {
-  const edits = new ProfileEdits();
-  edits.add(editsSinceOpening);
-  edits.restore({ intro: '写到一半', before: { intro: '旧的' } });
-  const serverProfile = create(GetInfoReplySchema, { intro: '在另一部手机上写的' });
-  expect(edits.changesTo(serverProfile)).toEqual(expected);
+  const draft = new ProfileDraft();
+  draft.edit(editsSinceOpening);
+  draft.restore({ intro: '写到一半', before: { intro: '旧的' } });
+  draft.setServerProfile(create(GetInfoReplySchema, { intro: '在另一部手机上写的' }));
+  expect(draft.changes).toEqual(expected);
 });
