@@ -51,61 +51,43 @@ export class History {
     const isOlder = request.direction === 'older';
     const comparison = `${isOlder ? '<' : '>'}${isInclusive ? '=' : ''}` as const;
     const page = this.messages.page(request, comparison, orderSeq || Number.MAX_SAFE_INTEGER, size);
-    const missing = this.findMissing(request, page);
+    const seqs = [this.seqBefore(request), ...page.map((message) => message.messageSeq)].filter(Boolean);
+    const missing =
+      page.length < size ? this.findRest(request, seqs) : this.findGaps(request, seqs, page.at(-1)!);
     return { messages: isOlder ? page.reverse() : page, missing };
   }
 
-  private findMissing(request: HistoryRequest, page: readonly MessageRecord[]): MessageRange | undefined {
-    const { channelId, channelType, direction, size = PAGE_SIZE } = request;
-    const isShort = page.length < size;
-    const storedSeqs = this.storedSeqsAround(request, page, isShort);
-    const gaps = this.findGaps(request, storedSeqs);
-    const range = { channelId, channelType, direction, limit: PAGE_SIZE };
-    if (!isShort) {
-      // Load all gaps with one request, even if some messages between them are stored.
-      const [firstGap] = gaps;
-      const lastGap = gaps.at(-1);
-      return firstGap && lastGap && { ...range, start: firstGap.start, end: lastGap.end };
-    }
-
-    // The server may have more messages, unless the chat's first message is stored.
-    const last = storedSeqs.at(-1);
-    const isWholeChatStored = gaps.length === 0 && direction === 'older' && last === 1;
-    if (isWholeChatStored) return undefined;
-    const next = last === undefined ? 0 : last + stepOf(direction);
-    return { ...range, start: gaps[0]?.start ?? next, end: 0 };
-  }
-
-  /** Finds the gaps between consecutive entries of `storedSeqs`. */
-  private findGaps(channel: ChannelKey, storedSeqs: readonly number[]): { start: number; end: number }[] {
-    return storedSeqs.slice(1).flatMap((end, index) => {
-      const start = this.firstMissingSeq(channel, storedSeqs[index]!, end);
-      return start === undefined ? [] : [{ start, end }];
-    });
+  /**
+   * Returns the range that contains all gaps of a full page. `seqs` are the sequence numbers on the page and
+   * the one just before it. `end` is the page's last message.
+   */
+  private findGaps(
+    request: HistoryRequest,
+    seqs: readonly number[],
+    end: MessageRecord,
+  ): MessageRange | undefined {
+    const [first] = seqs;
+    if (first === undefined) return undefined;
+    // If the page ends with an unsent message, which has no sequence number, there may be a gap before the next
+    // message that has one.
+    const next = end.messageSeq || this.nearestSeq(end.orderSeq, request);
+    const last = request.direction === 'older' ? next : Math.max(next, seqs.at(-1)!);
+    const start = this.firstMissingSeq(request, first, last);
+    if (start === undefined) return undefined;
+    const lastMissing = this.firstMissingSeq(request, last, first)!;
+    return rangeOf(request, start, lastMissing + stepOf(request.direction));
   }
 
   /**
-   * Returns the sequence numbers of the messages on the page, preceded by the number just before the page. If
-   * the page isn't full, also returns the last stored number in the page's direction, so that gaps after the
-   * page are found, too.
+   * Returns the range from the first gap to the end of the chat, because the phone doesn't have enough messages
+   * to fill the page. `seqs` are the sequence numbers on the page and the one just before it.
    */
-  private storedSeqsAround(
-    request: HistoryRequest,
-    page: readonly MessageRecord[],
-    isShort: boolean,
-  ): number[] {
-    const numbers = [this.seqBefore(request), ...page.map((message) => message.messageSeq)].filter(Boolean);
-    const last = numbers.at(-1);
-    if (isShort) {
-      const furthest = this.furthestSeqBeyond(last, request);
-      return furthest ? [...numbers, furthest] : numbers;
-    }
-    const end = page.at(-1)!;
-    if (last === undefined || end.messageSeq > 0) return numbers;
-    // The page ends with an unsent message, which has no sequence number. There may be a gap before the next
-    // message that has one.
-    const next = this.nearestSeq(end.orderSeq, request);
-    return next > 0 || request.direction === 'older' ? [...numbers, next] : numbers;
+  private findRest(request: HistoryRequest, seqs: readonly number[]): MessageRange | undefined {
+    const last = this.furthestSeqBeyond(seqs.at(-1), request) || seqs.at(-1);
+    if (last === undefined) return rangeOf(request, 0, 0);
+    const gap = this.firstMissingSeq(request, seqs[0] ?? last, last);
+    const isWholeChatStored = gap === undefined && request.direction === 'older' && last === 1;
+    return isWholeChatStored ? undefined : rangeOf(request, gap ?? last + stepOf(request.direction), 0);
   }
 
   /**
@@ -177,3 +159,9 @@ export class History {
 }
 
 const stepOf = (direction: HistoryRequest['direction']) => (direction === 'older' ? -1 : 1);
+
+const rangeOf = (
+  { channelId, channelType, direction }: HistoryRequest,
+  start: number,
+  end: number,
+): MessageRange => ({ channelId, channelType, direction, start, end, limit: PAGE_SIZE });
