@@ -17,8 +17,8 @@ const MAX_ECHO_DELAY_MS = 10_000;
 export class ChatMutations {
   /** When the server confirmed that a chat was read on this device, by `channelId`. */
   private readonly readConfirmedAt = new Map<string, number>();
-  /** When the user last marked all chats as read: as a logical timestamp, and in ms since 1970. */
-  private allRead = { timestamp: 0, timeMs: 0 };
+  /** When the user last marked all chats as read, on the logical clock and in seconds since 1970. */
+  private allRead = { timestamp: 0, unixSeconds: 0 };
 
   constructor(private readonly mutationQueue: MutationQueue) {
     mutationQueue.onSettled('read', (channelId) => this.readConfirmedAt.set(channelId, performance.now()));
@@ -51,7 +51,7 @@ export class ChatMutations {
 
   /** Marks the given chats as read. `extendMarkAllRead` does the same for chats that a running sync adds. */
   markAllRead(chats: readonly ConversationRecord[], reader: string): void {
-    this.allRead = { timestamp: nextTimestamp(), timeMs: serverNow() };
+    this.allRead = { timestamp: nextTimestamp(), unixSeconds: Math.floor(serverNow() / 1000) };
     for (const chat of chats) void this.markRead(chat, chat.lastMsgSeq, reader);
   }
 
@@ -60,10 +60,10 @@ export class ChatMutations {
    * with newer messages stay unread.
    */
   extendMarkAllRead(infos: readonly ConversationInfo[], requestedAt: number, reader: string): void {
-    const { timestamp, timeMs } = this.allRead;
+    const { timestamp, unixSeconds } = this.allRead;
     if (requestedAt > timestamp) return;
     for (const info of infos) {
-      const isCovered = Number(info.timestamp) * 1000 <= timeMs;
+      const isCovered = Number(info.timestamp) <= unixSeconds;
       if (info.unread > 0 && isCovered) void this.markRead(info, info.lastMsgSeq, reader);
     }
   }
@@ -99,7 +99,7 @@ export class ChatMutations {
     return {
       ...info,
       ...this.reconcile(channelId, info, requestedAt),
-      unread: readTo >= lastMsgSeq ? 0 : Math.min(unread, lastMsgSeq - clearedTo),
+      unread: Math.min(unread, Math.max(0, lastMsgSeq - readTo)),
       offsetMsgSeq: BigInt(clearedTo),
       messages: messages.filter(({ messageSeq }) => messageSeq > clearedTo),
     };

@@ -8,12 +8,12 @@ import {
   parentOf,
 } from './records';
 import type { SqlHandle, SqlRow, SqlValue } from './SqlHandle';
-import { channelColumns, conversationColumns, IN_LIST } from './tables';
+import { channelColumns, conversationColumns, IN_CHANNEL, IN_LIST } from './tables';
 import { subtractRecalled } from './unreadCount';
 
 /**
- * Sets a conversation's `extra` to null. It contains the messages that the server no longer counts as unread,
- * which don't matter once the user has read the conversation.
+ * Sets `extra` to null, which is stored as an empty string. It counts the messages that the server no longer
+ * counts as unread, and they don't matter once the user has read the conversation.
  */
 const CLEAR_EXTRA = `extra = ''`;
 
@@ -46,10 +46,10 @@ export class ConversationDao {
   }
 
   get({ channelId, channelType }: ChannelKey): ConversationRecord | undefined {
-    const [row] = this.db.all(
-      `SELECT ${conversationColumns.list} FROM conversation WHERE channel_id = ? AND channel_type = ?`,
-      [channelId, channelType],
-    );
+    const [row] = this.db.all(`SELECT ${conversationColumns.list} FROM conversation WHERE ${IN_CHANNEL}`, [
+      channelId,
+      channelType,
+    ]);
     return row && conversationColumns.read(row);
   }
 
@@ -93,7 +93,7 @@ export class ConversationDao {
   delete({ channelId, channelType }: ChannelKey): boolean {
     const changedRows = this.db.run(
       `UPDATE conversation SET is_deleted = 1, unread_count = 0, ${CLEAR_EXTRA}
-        WHERE is_deleted = 0 AND channel_id = ? AND channel_type = ?`,
+        WHERE is_deleted = 0 AND ${IN_CHANNEL}`,
       [channelId, channelType],
     );
     return changedRows > 0;
@@ -119,13 +119,11 @@ export class ConversationDao {
   /** Marks the messages up to this row as read. Returns the conversation if its unread count has changed. */
   clearUnread(channel: ChannelKey, newestRow: number): ConversationItem | undefined {
     const { channelId, channelType } = channel;
-    const newerCount = this.db.queryNumber(
-      `SELECT count(*) FROM message
-        WHERE channel_id = ?1 AND channel_type = ?2 AND from_uid <> ?3 AND is_deleted = 0
-          AND message_seq > (SELECT ifnull(max(message_seq), 0) FROM message
-            WHERE channel_id = ?1 AND channel_type = ?2 AND client_seq <= ?4)`,
-      [channelId, channelType, this.uid, newestRow],
+    const readSeq = this.db.queryNumber(
+      `SELECT max(message_seq) FROM message WHERE ${IN_CHANNEL} AND client_seq <= ?`,
+      [channelId, channelType, newestRow],
     );
+    const newerCount = this.countFromOthers(channel, readSeq);
     const changedRows = this.db.run(
       `UPDATE conversation SET unread_count = ?3, ${CLEAR_EXTRA}
         WHERE channel_id = ?1 AND channel_type = ?2 AND unread_count > ?3`,
@@ -145,7 +143,7 @@ export class ConversationDao {
   subtractRecalled(message: MessageRecord): ConversationItem | undefined {
     const conversation = this.get(message);
     if (!conversation) return undefined;
-    const newerCount = this.countFromOthers(message, 'order_seq', message.orderSeq);
+    const newerCount = this.countFromOthers(message, message.messageSeq);
     const changed = subtractRecalled(conversation, message.messageSeq, newerCount);
     this.save(changed);
     return changed.unreadCount < conversation.unreadCount ? this.getItem(message) : undefined;
@@ -154,23 +152,19 @@ export class ConversationDao {
   /** Counts the unread messages that are newer than the server's reply to a sync. */
   countUnreadAfter({ lastMsgSeq }: ConversationEnd, stored: ConversationRecord): number {
     if (stored.lastMsgSeq <= lastMsgSeq) return 0;
-    return Math.min(this.countFromOthers(stored, 'message_seq', lastMsgSeq), stored.unreadCount);
+    return Math.min(this.countFromOthers(stored, lastMsgSeq), stored.unreadCount);
   }
 
   /**
-   * Counts the messages from other people whose `column` is higher than `after`, except deleted and recalled
-   * messages.
+   * Counts the messages from other people after this sequence number. Deleted and recalled messages are never
+   * unread, so they don't count.
    */
-  private countFromOthers(
-    { channelId, channelType }: ChannelKey,
-    column: 'order_seq' | 'message_seq',
-    after: number,
-  ): number {
+  private countFromOthers({ channelId, channelType }: ChannelKey, messageSeq: number): number {
     return this.db.queryNumber(
       `SELECT count(*) FROM message LEFT JOIN message_extra USING (message_id)
         WHERE message.channel_id = ? AND message.channel_type = ?
-          AND from_uid <> ? AND ${column} > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0`,
-      [channelId, channelType, this.uid, after],
+          AND from_uid <> ? AND message_seq > ? AND is_deleted = 0 AND ifnull(revoke, 0) = 0`,
+      [channelId, channelType, this.uid, messageSeq],
     );
   }
 

@@ -60,7 +60,7 @@ export class ConversationSync {
     const earlierCount = arrivals.messages.length;
     const messages = this.inbox.saveMessages(isFirstSync ? this.packHistory(info) : info.messages, arrivals);
     const newMessages = arrivals.messages.slice(earlierCount);
-    const newUnread = newMessages.filter((message) => isUnread(message, this.uid) && !message.extra.revoke);
+    const newUnread = newMessages.filter((message) => isUnread(message, this.uid));
     // The number of new unread messages is unknown in the first sync, and whenever the server's reply leaves
     // out messages.
     const isUnreadKnown = !isFirstSync && this.progress.hasAllMessagesUpTo(info);

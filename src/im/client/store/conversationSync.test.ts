@@ -243,6 +243,14 @@ describe('when messages are recalled, the unread count', () => {
     expect(unread()).toBe(0);
   });
 
+  it('excludes a recalled message if the user has read only earlier messages', () => {
+    store.receive([packet(1), packet(2), packet(3)]);
+    recall(3);
+    const firstRow = 1;
+    store.clearUnread(chat, firstRow);
+    expect(unread()).toBe(1);
+  });
+
   it('stays the same if the server’s last count already excluded the recalled message', () => {
     store.receive([packet(1), packet(2)]);
     store.saveConversationSync([conversation([1, 2], { unread: 1 })]);

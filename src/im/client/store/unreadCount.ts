@@ -54,6 +54,6 @@ export function subtractRecalled(
   return { ...conversation, unreadCount: unreadCount - 1 };
 }
 
-/** Whether the server counts the message as unread for this user. */
-export const isUnread = ({ fromUid, flags }: MessageRecord, uid: string): boolean =>
-  fromUid !== uid && (flags & MessageFlag.unread) !== 0;
+/** Whether a new message adds to this user's unread count. */
+export const isUnread = ({ fromUid, flags, extra }: MessageRecord, uid: string): boolean =>
+  fromUid !== uid && (flags & MessageFlag.unread) !== 0 && !extra.revoke;
