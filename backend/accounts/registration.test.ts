@@ -34,9 +34,12 @@ describe('a registration', () => {
     );
   });
 
-  test('fails for users under 18', async () => {
+  test.each([
+    ['of a user under 18', `${new Date().getFullYear() - 17}-01-01`],
+    ['in a month that doesn’t exist', '2000-13-45'],
+    ['on a day that doesn’t exist', '2000-02-30'],
+  ])('fails with a birthday %s', async (_, birthday) => {
     const account = server.client(User, server.createUser({ profileComplete: false }).token);
-    const birthday = `${new Date().getFullYear() - 17}-01-01`;
     await expect(account.initProfile({ nickname: '小满', birthday })).rejects.toEqual(
       errorWith(Code.InvalidArgument),
     );

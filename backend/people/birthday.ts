@@ -1,3 +1,9 @@
+/**
+ * Whether the text is a date in the form "2000-12-31" that exists. `Date` accepts February 30th, but turns it
+ * into March 1st.
+ */
+export const isDate = (text: string): boolean => new Date(text).toJSON()?.slice(0, 10) === text;
+
 /** Returns the age in years, or 0 if the birthday is missing. */
 export function ageOn(birthday: string, at: number): number {
   const [year, month, day] = birthday.split('-').map(Number);

@@ -1,10 +1,10 @@
 import type { HandlerContext, ServiceImpl } from '@connectrpc/connect';
 import type { User } from '@/api/schema/gen/user/v1/user_pb';
-import type { User as Account } from '../accounts/users';
+import type { User as Account, Profile } from '../accounts/users';
 import type { Backend } from '../backend';
 import { callerOf } from '../gateway/authentication';
 import { invalidArgument, permissionDenied, resourceExhausted } from '../gateway/errors';
-import { ageOn } from './birthday';
+import { ageOn, isDate } from './birthday';
 import { contactCards, isContactKind } from './contactCards';
 import { checkNickname } from './nickname';
 import { statusOf } from './userStatus';
@@ -27,48 +27,54 @@ export function profileEditing(backend: Backend): Partial<ServiceImpl<typeof Use
   };
 
   const checkBirthday = (birthday: string): string => {
-    const age = /^\d{4}-\d{2}-\d{2}$/.test(birthday) ? ageOn(birthday, now()) : 0;
+    const age = isDate(birthday) ? ageOn(birthday, now()) : 0;
     if (age < MIN_AGE || age > MAX_AGE)
       throw invalidArgument('需年满18周岁才能使用', 'You must be 18 or older');
     return birthday;
   };
 
-  /** Keeps the old avatar in case the new one is rejected, but hides it from others in the meantime. */
-  const keepOldAvatar = ({ id, profile }: Account) => {
-    if (media.isApproved(profile.avatar)) users.patch(id, { approvedAvatar: profile.avatar });
-    media.restrict([profile.avatar]);
+  /**
+   * Saves a changed profile. If the avatar is new, the old one is kept in case the new one is rejected, but
+   * hidden from others in the meantime.
+   */
+  const saveProfile = (
+    { id, profile: old }: Account,
+    changes: Partial<Profile> & Pick<Profile, 'avatar'>,
+  ): void => {
+    users.patchProfile(id, changes);
+    if (changes.avatar === old.avatar) return;
+    if (media.isApproved(old.avatar)) users.patch(id, { approvedAvatar: old.avatar });
+    media.restrict([old.avatar]);
   };
 
   return {
     initProfile({ avatar, nickname, birthday, isFace }, context) {
-      const { userId } = callerOf(context);
-      users.patchProfile(userId, {
-        avatar: media.claim(avatar, userId),
+      const user = findEditableUser(context);
+      saveProfile(user, {
+        avatar: media.claim(avatar, user.id),
         nickname: checkNickname(nickname),
         birthday: checkBirthday(birthday),
         isFace,
       });
-      return { status: statusOf(backend, users.patch(userId, { profileComplete: true })) };
+      return { status: statusOf(backend, users.patch(user.id, { profileComplete: true })) };
     },
 
     updateInfo(request, context) {
       const user = findEditableUser(context);
       const { id, profile } = user;
       const { $typeName, $unknown, ...fields } = request;
-      const avatar = media.claim(fields.avatar, id);
       const isNewName = fields.nickname !== profile.nickname;
       const isNewBirthday = fields.birthday !== profile.birthday;
-      users.patchProfile(id, {
+      saveProfile(user, {
         ...fields,
         // Check only values that have changed, because the stored ones may not meet newer rules.
         nickname: isNewName ? checkNickname(fields.nickname) : profile.nickname,
         birthday: isNewBirthday ? checkBirthday(fields.birthday) : profile.birthday,
-        avatar,
+        avatar: media.claim(fields.avatar, id),
         backgroundImage: media.claim(fields.backgroundImage, id),
         // The app changes the private album only with `updateAlbum`.
         privateAlbum: profile.privateAlbum,
       });
-      if (avatar !== profile.avatar) keepOldAvatar(user);
       return {};
     },
 

@@ -1,3 +1,4 @@
+import { Code } from '@connectrpc/connect';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { TestBackend } from '../testBackend';
@@ -26,3 +27,13 @@ test('a user can look up the names of at most 10,000 users an hour', async () =>
   await Promise.all(Array.from({ length: 10 }, () => getMetaByImUids({ imUids })));
   await expect(getMetaByImUids({ imUids })).rejects.toThrow(tooMany);
 });
+
+test.each(['initProfile', 'updateInfo'] as const)(
+  'a user who is banned from changing their profile can’t change it with %s',
+  async (method) => {
+    const { id, token } = server.createUser();
+    server.backend.bans.set(id, 'profile', { reason: 'Spam' });
+    const change = server.client(User, token)[method]({ nickname: 'Anna', birthday: '1990-01-01' });
+    await expect(change).rejects.toMatchObject({ code: Code.PermissionDenied });
+  },
+);
