@@ -11,9 +11,9 @@ import {
 import { ANYBODY, userIdOf } from '../accounts/users';
 import type { Collection } from '../storage/store';
 import type { Stores } from '../stores';
-import type { Actions } from './actions';
 import { replyTo } from './botReplies';
-import { type Chats, outgoingMessage } from './chats';
+import { type Chats, newMessage } from './chats';
+import type { MessageActions } from './messageActions';
 import type { Message } from './messageLog';
 import type { PhotoSwaps } from './photoSwaps';
 
@@ -34,7 +34,7 @@ export class Bots {
 
   constructor(
     private readonly chats: Chats,
-    private readonly actions: Actions,
+    private readonly actions: MessageActions,
     private readonly swaps: PhotoSwaps,
     private readonly backend: Stores,
   ) {
@@ -110,7 +110,7 @@ export class Bots {
     const guest = userIdOf(channel);
     if (content.type === AlbumUnlockedContent.type && owner && guest)
       this.backend.relations.albumGrants.add(owner, guest);
-    this.chats.send(bot, outgoingMessage(channel, content));
+    this.chats.send(bot, newMessage(channel, content));
   }
 
   private schedule(room: string, delay: number, action: () => void): void {

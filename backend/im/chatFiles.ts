@@ -5,8 +5,8 @@ import { removeObject } from '../media/files';
 import { chatBucket } from '../media/media';
 import { webOrigins } from '../settings';
 import type { Stores } from '../stores';
-import { type Chats, isMeantFor } from './chats';
-import type { Message } from './messageLog';
+import type { Chats } from './chats';
+import { isMeantFor, type Message } from './messageLog';
 
 /**
  * How long a snap (a picture that can be seen once) can be loaded again, in case the phone failed to show it.

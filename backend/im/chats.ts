@@ -10,9 +10,9 @@ import type { Stores } from '../stores';
 import { Commands } from './commands';
 import { type Device, Devices } from './devices';
 import { Groups } from './groups';
-import { type Message, MessageLog } from './messageLog';
+import { type Draft, isMeantFor, type Message, MessageLog } from './messageLog';
 import { ReadableContents } from './readableContents';
-import { type Draft, refusalReason, SendReason } from './rules';
+import { refusalReason, SendReason } from './rules';
 import { sanitizeContent } from './sanitizeContent';
 import { Views } from './views';
 
@@ -29,7 +29,7 @@ export interface OutgoingMessage {
   time?: number;
 }
 
-export const outgoingMessage = (to: string, content: JsonObject): OutgoingMessage => ({
+export const newMessage = (to: string, content: JsonObject): OutgoingMessage => ({
   to,
   clientMsgNo: randomUUID(),
   content: JSON.stringify(content),
@@ -63,7 +63,7 @@ export class Chats {
   send(from: string, outgoing: OutgoingMessage, origin?: Device): SendResult {
     const sent = this.log.findSent(from, outgoing.clientMsgNo);
     if (sent) return { reasonCode: SendReason.accepted, message: sent };
-    const draft = this.draftOfUser(from, outgoing);
+    const draft = this.createUserDraft(from, outgoing);
     if (!draft) return { reasonCode: SendReason.againstPolicy };
     const refusal = refusalReason(draft, this.backend, this.log);
     if (refusal !== undefined) return { reasonCode: refusal };
@@ -73,7 +73,7 @@ export class Chats {
   /** Sends a generated message, for example from a system account. The rules for users don't apply. */
   sendUnchecked(from: string, outgoing: OutgoingMessage): Message {
     const content = parseJsonMap(outgoing.content);
-    const draft = content && this.draft(from, outgoing, content);
+    const draft = content && this.createDraft(from, outgoing, content);
     if (!draft) throw new Error(`"${from}" can't write this to "${outgoing.to}"`);
     return this.publish(draft);
   }
@@ -104,7 +104,7 @@ export class Chats {
   }
 
   /** Returns undefined if the user may not send this content. */
-  private draftOfUser(from: string, outgoing: OutgoingMessage): Draft | undefined {
+  private createUserDraft(from: string, outgoing: OutgoingMessage): Draft | undefined {
     const content = parseJsonMap(outgoing.content);
     const cleanContent = content && sanitizeContent(this.backend, content);
     // Rejects messages in two languages, because a user could show each reader a different text. Only system
@@ -112,11 +112,11 @@ export class Chats {
     if (!cleanContent || 'english' in cleanContent) return undefined;
     // Ignores `noPersist`, because a message that isn't stored is lost when its reader leaves the chat.
     const flags = (outgoing.flags ?? MessageFlag.unread) & ~MessageFlag.noPersist;
-    return this.draft(from, { ...outgoing, flags }, cleanContent);
+    return this.createDraft(from, { ...outgoing, flags }, cleanContent);
   }
 
   /** Returns undefined if the content has no type, or if the sender isn't a member of the group. */
-  private draft(from: string, outgoing: OutgoingMessage, content: JsonMap): Draft | undefined {
+  private createDraft(from: string, outgoing: OutgoingMessage, content: JsonMap): Draft | undefined {
     const group = this.groups.get(outgoing.to);
     const isOutsider = group && !group.members.includes(from);
     if (!Number.isInteger(content.type) || isOutsider) return undefined;
@@ -148,7 +148,7 @@ export class Chats {
     const payload = this.contents.of(message);
     for (const uid of this.members(message)) {
       if (!isMeantFor(uid, message)) continue;
-      const packet = { ...recvPacket(message, this.flagsFor(uid, message)), payload };
+      const packet = recvPacket(message, this.flagsFor(uid, message), payload);
       for (const device of this.devices.of(uid)) if (device !== origin) device.deliver(packet);
     }
     // Notifies the listeners only after this method has returned, so that the sender gets the message's id
@@ -160,21 +160,14 @@ export class Chats {
   }
 }
 
-/** A message with a list of `visibles` is meant only for these users and its sender. */
-export const isMeantFor = (uid: string, { from, visibles }: Pick<Message, 'from' | 'visibles'>): boolean =>
-  uid === from || !visibles || visibles.includes(uid);
-
-/** Returns a message's channel for one user: the uid of the other user, or the id of the group. */
-export const channelFor = (uid: string, { from, to, channelType }: Message): string =>
-  uid === from || channelType === ChannelType.ChannelTypeGroup ? to : from;
-
-function recvPacket(message: Message, flags: number): Omit<RecvPacket, 'payload'> {
+function recvPacket(message: Message, flags: number, payload: string): RecvPacket {
   return {
     type: PacketType.recv,
     flags,
     setting: message.setting,
     msgKey: '',
     fromUID: message.from,
+    // In a private chat, this is the receiver's own uid. The app replaces it with the sender's.
     channelId: message.to,
     channelType: message.channelType,
     expire: message.expire,
@@ -183,5 +176,6 @@ function recvPacket(message: Message, flags: number): Omit<RecvPacket, 'payload'
     messageSeq: message.seq,
     messageTime: message.time,
     topic: message.topic,
+    payload,
   };
 }

@@ -6,8 +6,8 @@ import type {
 } from '@/api/schema/gen/im/v1/im_pb';
 import { isSystemAccount } from '@/im/client/systemAccounts';
 import { MessageFlag } from '@/im/client/wire/packets';
-import { type Chats, channelFor, isMeantFor } from './chats';
-import type { Message, MessageState } from './messageLog';
+import type { Chats } from './chats';
+import { channelFor, isMeantFor, type Message, type MessageState } from './messageLog';
 
 const PAGE_SIZE = 20;
 const MAX_PAGE_SIZE = 200;

@@ -39,6 +39,17 @@ export interface Message {
   visibles?: string[];
 }
 
+/** A message that isn't stored yet. */
+export type Draft = Omit<Message, 'id' | 'seq'>;
+
+/** A message with a list of `visibles` is meant only for these users and its sender. */
+export const isMeantFor = (uid: string, { from, visibles }: Pick<Message, 'from' | 'visibles'>): boolean =>
+  uid === from || !visibles || visibles.includes(uid);
+
+/** Returns a message's channel for one user: the uid of the other user, or the id of the group. */
+export const channelFor = (uid: string, { from, to, channelType }: Message): string =>
+  uid === from || channelType === ChannelType.ChannelTypeGroup ? to : from;
+
 /** What happened to a message after it was sent. */
 export interface MessageState {
   id: number;
@@ -74,9 +85,9 @@ export class MessageLog {
   }
 
   /** Stores a message with a new id and sequence number. */
-  append(message: Omit<Message, 'id' | 'seq'>): Message {
+  append(draft: Draft): Message {
     this.lastId += 1;
-    const stored = { ...message, id: this.lastId, seq: this.messagesIn(message.room).length + 1 };
+    const stored = { ...draft, id: this.lastId, seq: this.messagesIn(draft.room).length + 1 };
     this.messages.put(stored.id, stored);
     this.index(stored);
     return stored;

@@ -7,9 +7,9 @@ import { userIdOf } from '../accounts/users';
 import { DAY, SECOND } from '../clock';
 import type { Collection } from '../storage/store';
 import type { Stores } from '../stores';
-import type { Actions } from './actions';
-import { type Chats, channelFor } from './chats';
-import type { Message } from './messageLog';
+import type { Chats } from './chats';
+import type { MessageActions } from './messageActions';
+import { channelFor, type Message } from './messageLog';
 
 /** A photo offer expires after this time, because the app no longer loads photos that are this old. */
 const SWAP_PERIOD_MS = 7 * DAY;
@@ -34,7 +34,7 @@ export class PhotoSwaps {
 
   constructor(
     private readonly chats: Chats,
-    private readonly actions: Actions,
+    private readonly actions: MessageActions,
     private readonly backend: Stores,
   ) {
     this.swaps = backend.store.collection('im_swaps');

@@ -5,7 +5,7 @@ import { CmdContent, OperationContent, SysTextContent } from '@/im/contents';
 import { isReachable, isVerified } from '../people/userStatus';
 import type { Stores } from '../stores';
 import { findUser } from './findUser';
-import type { Message, MessageLog } from './messageLog';
+import type { Draft, Message, MessageLog } from './messageLog';
 
 /**
  * Reason codes for sent messages. The app explains each refusal to the user, who can resend the message only
@@ -28,8 +28,6 @@ const SYSTEM_KINDS = new Set<number>([OperationContent.type, SysTextContent.type
 const MAX_CONTENT_LENGTH = 32 * 1024;
 /** The `clientMsgNo` of a message from the app is always shorter than this. */
 const MAX_CLIENT_MSG_NO_LENGTH = 64;
-
-export type Draft = Omit<Message, 'id' | 'seq'>;
 
 export const isTooLong = ({ content }: Pick<Message, 'content'>): boolean =>
   content.length > MAX_CONTENT_LENGTH;

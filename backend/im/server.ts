@@ -8,11 +8,12 @@ import type { Language } from '../formatting';
 import type { Listener } from '../listen';
 import { type Address, formatAddress } from '../settings';
 import type { Stores } from '../stores';
-import { Actions } from './actions';
 import { Bots } from './bots';
 import { ChatFiles } from './chatFiles';
-import { Chats, outgoingMessage, type SendResult } from './chats';
+import { Chats, newMessage, type SendResult } from './chats';
+import { Conversations } from './conversations';
 import { History } from './history';
+import { MessageActions } from './messageActions';
 import type { Messenger } from './messenger';
 import { PhotoSwaps } from './photoSwaps';
 import { TcpServer } from './tcpServer';
@@ -33,7 +34,8 @@ export async function startImServer(
 export class ImServer implements Messenger {
   readonly chats: Chats;
   readonly files: ChatFiles;
-  readonly actions: Actions;
+  readonly actions: MessageActions;
+  readonly conversations: Conversations;
   readonly history: History;
   readonly swaps: PhotoSwaps;
   /** Sessions of TCP clients, separate from those of the gateway. */
@@ -46,7 +48,8 @@ export class ImServer implements Messenger {
   constructor(backend: Stores) {
     this.chats = new Chats(backend);
     this.files = new ChatFiles(this.chats, backend);
-    this.actions = new Actions(this.chats, this.files, backend);
+    this.actions = new MessageActions(this.chats, this.files, backend);
+    this.conversations = new Conversations(this.chats);
     this.history = new History(this.chats);
     this.swaps = new PhotoSwaps(this.chats, this.actions, backend);
     this.tokens = new Sessions(backend.store, backend.now, 'im_sessions', backend.sessions);
@@ -81,7 +84,7 @@ export class ImServer implements Messenger {
   ): number {
     const content = { ...contentOf(texts.zh), english: contentOf(texts.en) };
     const time = at === undefined ? undefined : Math.floor(at / SECOND);
-    return this.chats.sendUnchecked(from, { ...outgoingMessage(imUidOf(toUserId), content), time }).id;
+    return this.chats.sendUnchecked(from, { ...newMessage(imUidOf(toUserId), content), time }).id;
   }
 
   isVisible(userId: number, messageId: number): boolean {
@@ -103,7 +106,7 @@ export class ImServer implements Messenger {
 
   /** Sends a message from this user. The same rules apply as for messages from a phone. */
   sendAs(uid: string, channelId: string, content: JsonObject): SendResult {
-    return this.chats.send(uid, outgoingMessage(channelId, content));
+    return this.chats.send(uid, newMessage(channelId, content));
   }
 }
 

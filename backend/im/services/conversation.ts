@@ -7,7 +7,7 @@ import { callerOf } from '../../gateway/authentication';
 const MAX_MESSAGES = 200;
 
 export function conversationService({ messenger, store }: Backend): ServiceImpl<typeof Conversation> {
-  const { actions, history } = messenger;
+  const { conversations, history } = messenger;
   return {
     /**
      * Returns every conversation, even those without new messages, because another device may have read,
@@ -17,15 +17,15 @@ export function conversationService({ messenger, store }: Backend): ServiceImpl<
       const version = BigInt(store.nextNumber('im_sync'));
       const limit = Math.min(msgCount || MAX_MESSAGES, MAX_MESSAGES);
       const uid = imUidOf(callerOf(context).userId);
-      const conversations = history.conversations(uid, readSyncKey(lastMsgSeqs), limit);
-      return { list: conversations.map((conversation) => ({ ...conversation, version })) };
+      const list = history.conversations(uid, readSyncKey(lastMsgSeqs), limit);
+      return { list: list.map((conversation) => ({ ...conversation, version })) };
     },
     delete({ channelId }, context) {
-      actions.removeConversation(imUidOf(callerOf(context).userId), channelId);
+      conversations.remove(imUidOf(callerOf(context).userId), channelId);
       return {};
     },
     clearUnread({ channelId }, context) {
-      actions.clearUnread(imUidOf(callerOf(context).userId), channelId);
+      conversations.clearUnread(imUidOf(callerOf(context).userId), channelId);
       return {};
     },
   };

@@ -8,7 +8,7 @@ import { extraOf } from '../history';
 const MAX_COMMANDS = 500;
 
 export function messageService({ messenger }: Backend): ServiceImpl<typeof Message> {
-  const { actions, chats } = messenger;
+  const { actions, chats, conversations } = messenger;
   return {
     read({ channelId, messageId }, context) {
       actions.markRead(imUidOf(callerOf(context).userId), channelId, messageId);
@@ -28,7 +28,7 @@ export function messageService({ messenger }: Backend): ServiceImpl<typeof Messa
       return {};
     },
     offset({ channelId, messageSeq }, context) {
-      actions.clearHistory(imUidOf(callerOf(context).userId), channelId, Number(messageSeq));
+      conversations.clearHistory(imUidOf(callerOf(context).userId), channelId, Number(messageSeq));
       return {};
     },
     syncCmd({ version, limit }, context) {

@@ -76,7 +76,7 @@ describe('when a login on a second device disconnects the first phone', () => {
   it('the first phone also clears a chat that the user cleared on the second device', async () => {
     const chat = { onNewMessages: vi.fn(), onHistoryCleared: vi.fn() };
     app.im.openChats.add(chatWith(ben), chat);
-    world.backend.messenger.actions.clearHistory(ann.uid, ben.uid, 1);
+    world.backend.messenger.conversations.clearHistory(ann.uid, ben.uid, 1);
     await takeAccountBack();
     await eventually(() => expect(chat.onHistoryCleared).toHaveBeenCalledOnce());
   });

@@ -239,7 +239,7 @@ describe('a deleted conversation', () => {
     const deleting = list.delete(chatWith(ben));
     await listShows(list);
     await deleting;
-    world.backend.messenger.actions.clearUnread(ann.uid, ben.uid);
+    world.backend.messenger.conversations.clearUnread(ann.uid, ben.uid);
     await app.im.conversations.updateRedDot(chatWith(ben));
     expect(list.keys).toEqual([]);
     expect(app.im.totalUnread).toBe(0);

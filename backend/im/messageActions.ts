@@ -1,25 +1,25 @@
 import type { JsonObject } from '@bufbuild/protobuf';
-import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { FlameContent } from '@/im/contents';
 import { isSettingOn } from '../accounts/switches';
 import { MINUTE, SECOND } from '../clock';
 import { failedPrecondition, notFound, permissionDenied } from '../gateway/errors';
 import type { Stores } from '../stores';
 import type { ChatFiles } from './chatFiles';
-import { type Chats, channelFor } from './chats';
+import type { Chats } from './chats';
 import { findUser } from './findUser';
-import type { Message } from './messageLog';
+import { channelFor, type Message } from './messageLog';
 
 const REVOKE_PERIOD_MS = 2 * MINUTE;
 
 /**
- * Changes messages and conversations for users, and notifies all affected devices. In the protocol, a snap (a
- * picture that can be seen once) is called a flame.
+ * What users can do with sent messages. Notifies all affected devices. In the protocol, a snap (a picture that
+ * can be seen once) is called a flame.
  */
-export class Actions {
+export class MessageActions {
   /**
-   * Maps the message id of each opened snap (a picture that can be seen once) to the token of the session
-   * that opened it. This isn't stored, because a device only repeats a request within seconds.
+   * Maps the message id of each opened snap to the token of the session that opened it. This isn't stored,
+   * because a device only repeats a request within seconds.
    */
   private readonly snapViewers = new Map<number, string>();
 
@@ -72,8 +72,8 @@ export class Actions {
   }
 
   /**
-   * Marks a snap (a picture that can be seen once) as seen, and deletes its file. The same device may repeat
-   * the request, because the response can get lost. Other devices get an error.
+   * Marks a snap as seen, and deletes its file. The same device may repeat the request, because the response
+   * can get lost. Other devices get an error.
    */
   openSnap(reader: string, channelId: string, messageId: string, token = ''): void {
     const message = this.find(reader, channelId, messageId);
@@ -98,29 +98,6 @@ export class Actions {
     if (messages[0]) this.notify([uid], messages[0], CmdType.MessageDeleted, { message_ids });
   }
 
-  clearHistory(uid: string, channelId: string, upTo: number): void {
-    const { clearedTo } = this.chats.views.of(uid, channelId);
-    const latest = Math.min(upTo, this.newestSeq(uid, channelId));
-    this.chats.views.change(uid, channelId, { clearedTo: Math.max(clearedTo, latest) });
-  }
-
-  clearUnread(uid: string, channelId: string): void {
-    const readTo = this.newestSeq(uid, channelId);
-    if (this.chats.views.of(uid, channelId).readTo !== readTo) {
-      this.chats.views.change(uid, channelId, { readTo });
-    }
-    const channel_type = this.chats.groups.get(channelId)
-      ? ChannelType.ChannelTypeGroup
-      : ChannelType.ChannelTypePerson;
-    this.chats.commands.send(uid, CmdType.UnreadClear, { channel_id: channelId, channel_type });
-  }
-
-  /** Hides the conversation from the list until the next message. */
-  removeConversation(uid: string, channelId: string): void {
-    const newest = this.newestSeq(uid, channelId);
-    this.chats.views.change(uid, channelId, { removedAt: newest, readTo: newest });
-  }
-
   /** Recalls a message, deletes its files, and removes it from the queues of offline devices. */
   private markRecalled(message: Message): void {
     this.chats.log.patchState(message, { revokedBy: message.from });
@@ -142,10 +119,6 @@ export class Actions {
       marked = true;
     }
     return marked;
-  }
-
-  private newestSeq(uid: string, channelId: string): number {
-    return this.chats.log.messagesIn(this.chats.roomOf(uid, channelId)).length;
   }
 
   /** Finds a message in one of the user's chats. Users can't access messages in other chats. */
