@@ -320,7 +320,7 @@ describe('the map’s animated move to the user’s position', () => {
     drag(map, 30.2);
     void map.locateMe();
     await vi.advanceTimersByTimeAsync(200);
-    map.camera.finishFlight();
+    map.camera.finishAnimation();
     await vi.advanceTimersByTimeAsync(2000);
     expect(map.camera.position.latitude).toBeCloseTo(here.latitude);
   });
@@ -331,7 +331,7 @@ describe('the map’s animated move to the user’s position', () => {
     void map.locateMe();
     await vi.advanceTimersByTimeAsync(2200);
     drag(map, 31.5);
-    map.camera.finishFlight();
+    map.camera.finishAnimation();
     expect(map.camera.position.latitude).toBeCloseTo(31.5);
   });
 });

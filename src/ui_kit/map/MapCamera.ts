@@ -8,6 +8,7 @@ export const TILE_SIZE = 256;
 
 export interface View {
   center: WorldPoint;
+  /** At 0, the whole world is as wide as one tile. Each further level doubles its size. */
   zoom: number;
 }
 
@@ -27,7 +28,9 @@ const easeInOut = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - 4 * (1 
 interface Animation {
   /** Shows the state of the animation after `seconds`. Returns false once the animation has ended. */
   step(seconds: number): boolean;
-  end(): void;
+  /** The id of the next animation frame. */
+  frame: number;
+  onEnd(): void;
 }
 
 /**
@@ -59,7 +62,7 @@ export class MapCamera implements View {
 
   /** The width of the whole world in pixels. */
   get worldSize(): number {
-    return TILE_SIZE * 2 ** this.zoom;
+    return worldSizeAt(this.zoom);
   }
 
   /** Calls the listener on each movement. Returns a disposer. */
@@ -103,32 +106,30 @@ export class MapCamera implements View {
   animate(step: (seconds: number) => boolean): Promise<void> {
     this.stop();
     return new Promise((resolve) => {
-      const start = performance.now();
-      const next = (now: number) => {
-        const continues = step(Math.max(now - start, 0) / 1000);
+      const startedAt = performance.now();
+      const animation: Animation = { step, frame: 0, onEnd: resolve };
+      const drawFrame = (now: number) => {
+        const continues = step(Math.max(now - startedAt, 0) / 1000);
         // A listener may have stopped this animation during the step, or started another one.
         if (this.animation !== animation) return;
-        if (continues) frame = requestAnimationFrame(next);
+        if (continues) animation.frame = requestAnimationFrame(drawFrame);
         else this.stop();
       };
-      let frame = requestAnimationFrame(next);
-      const end = () => {
-        cancelAnimationFrame(frame);
-        resolve();
-      };
-      const animation = { step, end };
+      animation.frame = requestAnimationFrame(drawFrame);
       this.animation = animation;
     });
   }
 
   /** Ends the current animation where it is. */
   stop(): void {
-    this.animation?.end();
+    if (!this.animation) return;
+    cancelAnimationFrame(this.animation.frame);
+    this.animation.onEnd();
     this.animation = undefined;
   }
 
   /** Jumps to the end of the current animation. */
-  finishFlight(): void {
+  finishAnimation(): void {
     this.animation?.step(Number.POSITIVE_INFINITY);
     this.stop();
   }
@@ -164,7 +165,7 @@ export class MapCamera implements View {
   /** Returns the view that shows `point` at `x` and `y`, in pixels from the map's upper left corner. */
   viewWithPointAt(point: WorldPoint, x: number, y: number, zoom = this.zoom): View {
     const limitedZoom = this.limitZoom(zoom);
-    const worldSize = TILE_SIZE * 2 ** limitedZoom;
+    const worldSize = worldSizeAt(limitedZoom);
     const center = {
       x: point.x - (x - this.width / 2) / worldSize,
       y: point.y - (y - this.height / 2) / worldSize,
@@ -174,6 +175,7 @@ export class MapCamera implements View {
 
   /**
    * Returns the view with the highest zoom that shows all positions at least `padding` pixels from the edges.
+   * `positions` must not be empty.
    */
   viewThatFits(positions: readonly Position[], padding: number): View {
     const points = positions.map(toWorld);
@@ -196,6 +198,8 @@ export class MapCamera implements View {
     return clamp(zoom, this.options.minZoom, this.options.maxZoom);
   }
 }
+
+const worldSizeAt = (zoom: number) => TILE_SIZE * 2 ** zoom;
 
 /** Images look blurred if they aren't aligned with the screen's pixels. */
 export const roundToDevicePixels = (pixels: number) =>

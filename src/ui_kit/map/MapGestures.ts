@@ -94,7 +94,7 @@ export class MapGestures {
 
   dispose(): void {
     clearTimeout(this.wheelTimer);
-    this.camera.finishFlight();
+    this.camera.finishAnimation();
     this.listeners.abort();
     this.fingers.clear();
     this.setActive(false);
@@ -269,7 +269,7 @@ export class MapGestures {
   /** Stops a gliding map where it is. Any other animation jumps to its end. */
   private stopAnimation(): void {
     if (this.isGliding) this.camera.stop();
-    else this.camera.finishFlight();
+    else this.camera.finishAnimation();
   }
 
   private async glide(): Promise<void> {

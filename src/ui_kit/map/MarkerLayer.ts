@@ -13,8 +13,11 @@ interface Marker extends WorldPoint {
 }
 
 /**
- * Positions markers relative to an anchor, so that moving the map only has to move the element that contains
- * them. When the zoom changes, all markers are positioned again.
+ * Positions markers relative to an anchor, so that moving the map only has to move the element that
+ * contains them. When the zoom changes or the anchor is too far away, all markers are positioned again.
+ *
+ * If the map repeats beyond the date line, each marker is shown in
+ * the copy of the world that is closest to the middle of the view.
  */
 export class MarkerLayer {
   private readonly markers = new Set<Marker>();
@@ -51,8 +54,8 @@ export class MarkerLayer {
   /** Moves the element that contains all markers, so that the markers match the camera's current view. */
   draw(layer: HTMLElement): void {
     const { center, worldSize } = this.camera;
-    const isAnchorTooFar = Math.abs(center.x - this.anchor.x) * worldSize > MAX_OFFSET_PX;
-    const mustPlaceAll = isAnchorTooFar || worldSize !== this.worldSize;
+    const anchorDistance = Math.hypot(center.x - this.anchor.x, center.y - this.anchor.y) * worldSize;
+    const mustPlaceAll = anchorDistance > MAX_OFFSET_PX || worldSize !== this.worldSize;
     if (mustPlaceAll) {
       this.anchor = center;
       this.worldSize = worldSize;

@@ -21,12 +21,20 @@ const OVERVIEW_SCALE = 3;
  */
 const MAX_LEVEL_DISTANCE = 0.6;
 
-/** The map's tiles in one theme and language. The previous zoom level stays visible while a new one loads. */
+/**
+ * The map's tiles in one theme and language. `TileLayers` creates it and calls `draw`
+ * when the camera has moved. The previous zoom level stays visible while a new one loads.
+ */
 export class TileLayer {
+  /** By zoom level. */
   private readonly levels = new Map<number, TileLevel>();
+  /** Images by the key of their tile, oldest first. */
   private readonly cachedImages = new Map<string, HTMLElement>();
+  /** The keys of tiles that are loading. */
   private readonly loading = new Set<string>();
+  /** The keys of tiles that failed to load and wait for their retry. */
   private readonly failed = new Set<string>();
+  /** The zoom level of the sharp tiles. */
   private currentZoom: number;
 
   constructor(
@@ -39,6 +47,7 @@ export class TileLayer {
     this.currentZoom = Math.round(camera.zoom);
   }
 
+  /** Moves the tiles to the camera's current view, and loads those that have come into view. */
   draw(): void {
     const { camera } = this;
     const isLevelOutdated = Math.abs(camera.zoom - this.currentZoom) > MAX_LEVEL_DISTANCE;
@@ -48,6 +57,7 @@ export class TileLayer {
     const hasOverviewChanged = overview.updateVisibleTiles(camera, OVERVIEW_SCALE);
     for (const level of this.levels.values()) level.place(camera);
     if (!haveTilesChanged && !hasOverviewChanged) return;
+    // The user is moving the map, so retry failed tiles immediately.
     this.failed.clear();
     this.fill();
   }
@@ -79,10 +89,10 @@ export class TileLayer {
    */
   private openLevel(zoom: number): TileLevel {
     const existing = this.levels.get(zoom);
-    const { x, y } = this.camera.center;
-    if (existing && !existing.isFarFrom(x, y)) return existing;
+    const { center } = this.camera;
+    if (existing && !existing.isFarFrom(center)) return existing;
     if (existing) this.removeLevel(existing);
-    const level = new TileLevel(zoom, Math.floor(x * 2 ** zoom), Math.floor(y * 2 ** zoom));
+    const level = new TileLevel(zoom, Math.floor(center.x * 2 ** zoom), Math.floor(center.y * 2 ** zoom));
     this.levels.set(zoom, level);
     this.element.append(level.element);
     return level;
@@ -107,17 +117,19 @@ export class TileLayer {
 
   private async loadTile(zoom: number, { key, x, y }: Tile): Promise<void> {
     this.loading.add(key);
+    const tileCount = 2 ** zoom;
+    // The map repeats to the east and west, so `x` can be negative or beyond the last tile.
+    const wrappedX = ((x % tileCount) + tileCount) % tileCount;
     try {
-      // The map repeats to the east and west, so `x` can be beyond the edges of the world.
-      const column = ((x % 2 ** zoom) + 2 ** zoom) % 2 ** zoom;
-      this.cacheImage(key, await decodeImage(await this.load(zoom, column, y)));
+      this.cacheImage(key, await decodeImage(await this.load(zoom, wrappedX, y)));
     } catch {
+      // The phone may be offline, so try again later.
       this.failed.add(key);
       setTimeout(() => this.retry(key), RETRY_DELAY_MS);
     }
     this.loading.delete(key);
-    const isMapOpen = this.element.isConnected;
-    if (isMapOpen) this.fill();
+    const isRemoved = !this.element.isConnected;
+    if (!isRemoved) this.fill();
   }
 
   private retry(key: string): void {
@@ -127,6 +139,7 @@ export class TileLayer {
     if (isStillNeeded && isMapVisible) this.fill();
   }
 
+  /** Adds an image to the cache. If the cache is full, deletes the oldest images that aren't on the map. */
   private cacheImage(key: string, image: HTMLElement): void {
     this.cachedImages.set(key, image);
     for (const [oldKey, { isConnected }] of this.cachedImages) {

@@ -1,8 +1,10 @@
 import { type MapCamera, TILE_SIZE } from './MapCamera';
+import type { WorldPoint } from './mercator';
 
-/** Browsers position tiles inaccurately if they are farther than this from the origin. */
+/** Browsers position tiles inaccurately if they are more than this many tiles away from the origin. */
 const MAX_TILE_OFFSET = 4096;
 
+/** `x` and `y` count the tiles of a zoom level from the upper left corner of the world. */
 export interface Tile {
   key: string;
   x: number;
@@ -21,6 +23,7 @@ const NO_TILES: TileRange = { left: 0, right: -1, top: 0, bottom: -1 };
 
 /**
  * The tiles of one zoom level. They share one element, so that the browser can move and scale them together.
+ * `TileLayer` loads the images of `missingTiles` and passes them to `show`.
  */
 export class TileLevel {
   readonly element = document.createElement('div');
@@ -29,18 +32,22 @@ export class TileLevel {
   private readonly shownImages = new Map<string, HTMLElement>();
   private visibleRange: TileRange = NO_TILES;
 
-  /** The world is too large for a CSS transform, so the tiles are positioned relative to an origin. */
   constructor(
     readonly zoom: number,
+    /**
+     * The tile that the other tiles are positioned relative to. The upper left corner of the world can be too
+     * far away for a CSS transform.
+     */
     private readonly originX: number,
     private readonly originY: number,
   ) {
     this.element.style.zIndex = String(zoom);
   }
 
-  isFarFrom(x: number, y: number): boolean {
-    const distanceX = Math.abs(x * this.tileCount - this.originX);
-    const distanceY = Math.abs(y * this.tileCount - this.originY);
+  /** Whether a point is so far from the origin that the browser would position its tile inaccurately. */
+  isFarFrom(point: WorldPoint): boolean {
+    const distanceX = Math.abs(point.x * this.tileCount - this.originX);
+    const distanceY = Math.abs(point.y * this.tileCount - this.originY);
     return Math.max(distanceX, distanceY) > MAX_TILE_OFFSET;
   }
 
@@ -49,10 +56,12 @@ export class TileLevel {
     return 2 ** this.zoom;
   }
 
+  /** The tiles in view that have no image yet. */
   get missingTiles(): Tile[] {
     return this.visibleTiles.filter(({ key }) => !this.shownImages.has(key));
   }
 
+  /** Moves and scales the tiles to match the camera's current view. */
   place(camera: MapCamera): void {
     const origin = { x: this.originX / this.tileCount, y: this.originY / this.tileCount };
     const { x, y } = camera.toScreen(origin);

@@ -26,6 +26,7 @@ export function TileMap({ camera, loadTile, className = '', children, ...events 
   const map = useRef<HTMLDivElement>(null);
   const tiles = useRef<HTMLDivElement>(null);
   const markers = useRef<HTMLDivElement>(null);
+  // The tile layers and gestures outlive a render, so they find the current handlers in this ref.
   const latestEvents = useRef(events);
   useLayoutEffect(() => {
     latestEvents.current = events;

@@ -1,20 +1,24 @@
 import { clamp } from '../gestures/clamp';
 import { type Box, slotAfterMove, slotAt } from './slots';
 
-/** In pixels per frame. */
-const MAX_SCROLL_SPEED = 5;
+/** In pixels per second. */
+const MAX_SCROLL_SPEED = 300;
 
-/** Moves a grid's cells while the user drags one of them. The other cells make room for it. */
+/**
+ * Moves a grid's cells while the user drags one of them. The other cells make room for it. The elements keep
+ * their order until the drag ends, and are moved only by transforms.
+ */
 export class CellDrag {
   private readonly cells: HTMLElement[];
-  /** Where each cell was when the drag began. */
+  /** Where each cell was when the drag began, relative to the grid. */
   private readonly slots: Box[];
   private readonly scroller: Element | null;
   /** The finger's position within the dragged cell. */
   private readonly grip: { x: number; y: number };
   /** The slot into which the cell would be dropped. */
   private to: number;
-  private frame = 0;
+  private frame: number;
+  private lastFrameAt = performance.now();
 
   constructor(
     private readonly grid: HTMLElement,
@@ -38,7 +42,10 @@ export class CellDrag {
     this.frame = requestAnimationFrame(this.scrollAtEdges);
   }
 
-  moveTo(x: number, y: number) {
+  /**
+   * Call this when the finger has moved to `x` and `y`, in pixels from the upper left corner of the window.
+   */
+  moveTo(x: number, y: number): void {
     this.x = x;
     this.y = y;
     const { left, top } = this.grid.getBoundingClientRect();
@@ -54,12 +61,13 @@ export class CellDrag {
     content.style.transform = translate(cellX - slot.left, cellY - slot.top);
   }
 
-  private makeRoom(to: number) {
+  private makeRoom(to: number): void {
     this.to = to;
     this.cells.forEach((cell, index) => {
-      const own = this.slots[index]!;
-      const next = this.slots[index === this.from ? to : slotAfterMove(index, this.from, to)]!;
-      cell.style.transform = translate(next.left - own.left, next.top - own.top);
+      const nextIndex = index === this.from ? to : slotAfterMove(index, this.from, to);
+      const current = this.slots[index]!;
+      const next = this.slots[nextIndex]!;
+      cell.style.transform = translate(next.left - current.left, next.top - current.top);
     });
   }
 
@@ -75,16 +83,19 @@ export class CellDrag {
     for (const cell of this.cells) {
       cell.style.transition = 'none';
       cell.style.transform = '';
-      requestAnimationFrame(() => {
-        cell.style.transition = '';
-      });
     }
+    // Reading the layout makes the browser apply these styles.
+    // Otherwise, the cells would still move back with an animation.
+    this.grid.getBoundingClientRect();
+    for (const cell of this.cells) cell.style.transition = '';
     return this.to;
   }
 
   /** Scrolls the page while the dragged cell reaches beyond the visible area. */
-  private readonly scrollAtEdges = () => {
+  private readonly scrollAtEdges = (now: number) => {
     this.frame = requestAnimationFrame(this.scrollAtEdges);
+    const seconds = Math.max(now - this.lastFrameAt, 0) / 1000;
+    this.lastFrameAt = now;
     if (!this.scroller) return;
     const view = this.scroller.getBoundingClientRect();
     const cellTop = this.y - this.grip.y;
@@ -92,7 +103,9 @@ export class CellDrag {
     const distanceAbove = Math.max(view.top - cellTop, 0);
     const distanceBelow = Math.max(cellBottom - view.bottom, 0);
     if (distanceAbove === 0 && distanceBelow === 0) return;
-    this.scroller.scrollBy(0, clamp(distanceBelow || -distanceAbove, -MAX_SCROLL_SPEED, MAX_SCROLL_SPEED));
+    const maxStep = MAX_SCROLL_SPEED * seconds;
+    this.scroller.scrollBy(0, clamp(distanceBelow || -distanceAbove, -maxStep, maxStep));
+    // The grid has moved below the finger.
     this.moveTo(this.x, this.y);
   };
 }
