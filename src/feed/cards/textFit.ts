@@ -1,11 +1,13 @@
 /*
  * Calculates how text breaks into lines. Measuring text in the DOM would cause a reflow, which takes longer
- * than rendering the rest of a tile and makes scrolling stutter. All widths are relative to the font size.
+ * than rendering the rest of a tile and makes scrolling stutter. The widths of text are relative to the font
+ * size: a Chinese character has a width of 1.
  */
 
 /** Matches text that can't be broken across lines: a Chinese character with its punctuation, or a word. */
 const UNBREAKABLE_PARTS = /[\u2e80-\uffef][、。，．：；！？”’）》」』…～]*\s*|[^\s\u2e80-\uffef]+\s*/gu;
-const CHINESE = /^[\u2e80-\uffef]/;
+/** The flag `u` matters: without it, the first half of an emoji would match. */
+const CHINESE = /^[\u2e80-\uffef]/u;
 
 /** Tiles show only the beginning of a long text, so the rest isn't measured. */
 const MAX_MEASURED_CHARS = 120;
@@ -15,6 +17,7 @@ export function textWidth(text: string): number {
   return measureParts(text).reduce((sum, width) => sum + width, 0);
 }
 
+/** `width` and `height` are in the same unit as the font size that `fitFontSize` returns. */
 interface TextBox {
   width: number;
   height: number;
@@ -38,7 +41,7 @@ export function fitFontSize(
   return smallest;
 }
 
-/** Returns infinity if a part is wider than a line. */
+/** Returns how many lines the parts fill, or infinity if one of them is wider than a line. */
 function countLines(partWidths: readonly number[], maxWidth: number): number {
   let lines = 1;
   let lineWidth = 0;

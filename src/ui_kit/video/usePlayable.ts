@@ -30,24 +30,26 @@ interface Conversion {
 const UNRELIABLE_DEVICES = /v2334a|pd2334/i;
 
 /**
- * Returns the URL to play: `src`, or a converted copy if the browser rejects the video's format.
+ * Returns the URL to play: `src`, or a converted copy if the browser rejects
+ * the video's format. The URL is undefined during the conversion. If the
+ * conversion fails, it is `src` again, so that the player shows the error.
  *
- * Call `convertIfRejected` when the video fails and when its size is known. It returns true if a copy will
- * replace the video.
+ * Call `convertIfRejected` when the video fails and when its size
+ * is known. It returns true if a copy will replace the video.
  */
 export function usePlayable(src: string) {
   const { device, store, reportError } = useServices();
   const isUnreliable = UNRELIABLE_DEVICES.test(store.getString('device_model'));
-  const [rejected, setRejected] = useState<RejectedVideo | undefined>(
-    isUnreliable ? { src, mayBePlayable: false } : undefined,
-  );
+  const [rejected, setRejected] = useState<RejectedVideo>();
   const [conversion, setConversion] = useState<Conversion>();
+  const isRejected = isUnreliable || rejected?.src === src;
+  const mayBePlayable = !isUnreliable && rejected?.mayBePlayable === true;
 
   useEffect(() => {
-    if (rejected?.src !== src) return;
+    if (!isRejected) return;
     return loadForView({
       open() {
-        const copy = createPlayableCopy(device.mediaCache, rejected).then(createMediaUrl);
+        const copy = createPlayableCopy(device.mediaCache, { src, mayBePlayable }).then(createMediaUrl);
         copy.catch(reportError);
         const revoke = () => copy.then(({ url }) => URL.revokeObjectURL(url)).catch(() => {});
         return { loaded: copy.then(({ url }) => url), release: revoke };
@@ -59,14 +61,12 @@ export function usePlayable(src: string) {
         return error instanceof UnknownFormatError ? undefined : onceOnline(retry);
       },
     });
-  }, [src, rejected, device, reportError]);
+  }, [src, isRejected, mayBePlayable, device, reportError]);
 
-  const isRejected = rejected?.src === src;
-  const isConverted = conversion?.src === src;
-  const playableSrc = (isConverted && conversion.copySrc) || src;
-  const isConverting = isRejected && !isConverted;
+  const finished = conversion?.src === src ? conversion : undefined;
+  const isConverting = isRejected && !finished;
   return {
-    src: isConverting ? undefined : playableSrc,
+    src: isConverting ? undefined : (finished?.copySrc ?? src),
     convertIfRejected(player: HTMLVideoElement): boolean {
       if (isRejected || !isFormatRejected(player)) return false;
       // Browsers also report this error if the connection breaks before the first byte.
@@ -92,8 +92,11 @@ async function createPlayableCopy(cache: MediaCache, { src, mayBePlayable }: Rej
   const type = await mediaType(file);
   if (!response.ok || !type?.startsWith('video/')) throw new Error('There is no video to convert');
   if (mayBePlayable && (await isPlayable(file))) return file;
+  // The URL changes, so the copy is cached by the content of the file.
   const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', await file.arrayBuffer()));
   const copy = await cache.findOrCreate(`playable_${bytesToHex(hash)}`, () => convertVideo(file));
+  // `convertVideo` returns an empty file for such videos. It
+  // is cached as well, so that the next attempt is quick.
   if (copy.size === 0) throw new UnknownFormatError('The video is in no known format');
   return copy;
 }
