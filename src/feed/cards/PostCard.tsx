@@ -87,11 +87,11 @@ export const PostCard = observer(function PostCard(props: PostCardOptions & { po
 /** The date of the user's own post, in a narrow column beside the post. */
 function PostDate({ releaseTime }: { releaseTime: string }) {
   const isRelative = parseAgeMs(releaseTime) !== undefined;
-  // The year goes on a second line, and "3 min ago" becomes "3 min".
+  // Only one of these replacements applies. The year goes on a second line.
   const text = releaseTime
-    .replace(/^(\d{4})-(\d+-\d+).*/, '$2\n$1')
-    .replace(/ (\d{4})$/, '\n$1')
-    .replace(/ ago$/, '');
+    .replace(/^(\d{4})-(\d+-\d+).*/, '$2\n$1') // "2025-05-20 18:30:00" becomes "05-20\n2025"
+    .replace(/ (\d{4})$/, '\n$1') // "20 May 2025" becomes "20 May\n2025"
+    .replace(/ ago$/, ''); // "3 min ago" becomes "3 min"
   return (
     <time className={styles.day} data-small={isRelative}>
       {text}
@@ -112,7 +112,7 @@ const ForwardHeader = observer(function ForwardHeader(props: ForwardHeaderProps)
   const { forwarderId } = forward;
   const { isSelf: isOwnForward } = usePeople().get(forwarderId);
   const userId = namesAuthor ? post.authorId : forwarderId;
-  // In the menu, the user can delete the forwarded post.
+  // If the original post is hidden, the user will probably want to delete the forward. The menu offers that.
   const hasMenu = isPostHidden && isOwnForward;
   return (
     <div className={styles.forward}>

@@ -76,6 +76,7 @@ export const WaterfallItem = observer(function WaterfallItem({ tile, isNew }: Wa
           {t('forwarded')}
         </div>
       )}
+      {/* Without a picture, the cover already shows the text. */}
       {content && picture && <bdi className={styles.text}>{keepSignWithWord(content)}</bdi>}
       <div className={styles.footer}>
         <AuthorAvatar userId={post.authorId} size={16} />

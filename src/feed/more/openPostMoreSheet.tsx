@@ -28,9 +28,10 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
   const { post, forward } = entry;
   const ownForward = forward && posts.people.get(forward.forwarderId).isSelf ? forward : undefined;
   const isAuthor = posts.people.get(post.authorId).isSelf;
-  const remove = async () => {
+  const deleteAndClose = async () => {
     const { postId } = ownForward ?? post;
-    if (await deletePost(posts, postId, new BlockingAction(reportError))) close({ isDelete: true });
+    const isDeleted = await confirmAndDelete(posts, postId, new BlockingAction(reportError));
+    if (isDeleted) close({ isDelete: true });
   };
   const report = () => {
     close();
@@ -57,7 +58,7 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
             {t(title)}
           </ActionRow>
         ))}
-      <ActionRow isDestructive onClick={remove}>
+      <ActionRow isDestructive onClick={deleteAndClose}>
         {t('deletePost')}
       </ActionRow>
     </ActionSheet>
@@ -65,7 +66,7 @@ const PostMoreSheet = observer(function PostMoreSheet({ entry }: { entry: PostEn
 });
 
 /** Resolves to false if the user cancels or the server refuses. */
-async function deletePost(posts: PostStore, postId: number, action: BlockingAction): Promise<boolean> {
+async function confirmAndDelete(posts: PostStore, postId: number, action: BlockingAction): Promise<boolean> {
   const question = { title: t('deletePostQuestion'), content: t('deletePostWarning') };
   if (!(await showConfirmDialog(question))) return false;
   const isDeleted = (await action.run(() => posts.delete(postId))) ?? false;

@@ -120,33 +120,43 @@ describe('the follow feed', () => {
   });
 });
 
-it('the feeds refresh when the user returns to the app after an hour, but not after 5 minutes', async () => {
-  const postIds = [1];
-  const list = () => ({ list: postIds.map((postId) => makePostPublicInfo({ postId, sourceId: postId })) });
-  const { services, enterState, calls } = await startTestApp({
-    backEnd: (router) => router.service(Post, { getListByPublic: list, getListByFollow: list }),
-  });
-  const { controller: community, end } = openController(() => new CommunityController(services));
-  onTestFinished(end);
-  community.selectTab(FOLLOW);
-  const shown = () => ({ hot: community.hot.items, follow: community.follow.items });
-  await vi.waitFor(() => expect(shown()).toEqual({ hot: [1], follow: [1] }));
+describe('when the user returns to the app, the feeds', () => {
+  /** Opens both feeds, which show post 1. While the app is in the background, post 2 is published. */
+  async function openFeeds() {
+    const postIds = [1];
+    const list = () => ({ list: postIds.map((postId) => makePostPublicInfo({ postId, sourceId: postId })) });
+    const { services, enterState, calls } = await startTestApp({
+      backEnd: (router) => router.service(Post, { getListByPublic: list, getListByFollow: list }),
+    });
+    const { controller: community, end } = openController(() => new CommunityController(services));
+    onTestFinished(end);
+    community.selectTab(FOLLOW);
+    const shown = () => ({ hot: community.hot.items, follow: community.follow.items });
+    await vi.waitFor(() => expect(shown()).toEqual({ hot: [1], follow: [1] }));
 
-  const now = vi.spyOn(Date, 'now');
-  onTestFinished(() => now.mockRestore());
-  const returnAfter = (minutes: number) => {
-    enterState('hidden');
-    now.mockReturnValue(Date.now() + minutes * 60_000);
-    enterState('resumed');
-  };
-  postIds.unshift(2);
-  calls.length = 0;
-  returnAfter(5);
-  // The app refreshes its lists only after a long absence, such as this one.
-  returnAfter(60);
-  await vi.waitFor(() => expect(shown()).toEqual({ hot: [2, 1], follow: [2, 1] }));
-  expect(calls.filter((name) => name.startsWith('GetListBy')).sort()).toEqual([
-    'GetListByFollow',
-    'GetListByPublic',
-  ]);
+    const now = vi.spyOn(Date, 'now');
+    onTestFinished(() => now.mockRestore());
+    const returnAfter = (minutes: number) => {
+      enterState('hidden');
+      postIds.unshift(2);
+      calls.length = 0;
+      now.mockReturnValue(Date.now() + minutes * 60_000);
+      enterState('resumed');
+    };
+    return { community, shown, calls, returnAfter };
+  }
+
+  it('add new posts if the user was away for an hour', async () => {
+    const { shown, returnAfter } = await openFeeds();
+    returnAfter(60);
+    await vi.waitFor(() => expect(shown()).toEqual({ hot: [2, 1], follow: [2, 1] }));
+  });
+
+  it('don’t refresh if the user was away for only 5 minutes', async () => {
+    const { community, calls, returnAfter } = await openFeeds();
+    returnAfter(5);
+    // The feed runs only one request at a time, so this one would come after the request of a refresh.
+    await community.hot.reload();
+    expect(calls.filter((name) => name === 'GetListByPublic')).toHaveLength(1);
+  });
 });

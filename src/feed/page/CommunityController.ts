@@ -21,6 +21,7 @@ export class CommunityController implements PageController {
   listStyle: boolean;
   readonly hot: PublicFeed;
   private readonly followFeed: FollowFeed;
+  /** The tabs whose first page has been requested. */
   private readonly startedTabs = new Set<number>();
 
   constructor(private readonly services: Services) {
@@ -42,13 +43,14 @@ export class CommunityController implements PageController {
     return [device.lifecycle.refreshWhenOutdated(this.loadNewPosts), ...this.followFeed.ready()];
   }
 
+  /** The user may have followed somebody on another page. */
   onVisible(): undefined {
-    void this.followFeed.refreshIfStale();
+    void this.followFeed.refreshIfNeeded();
   }
 
   selectTab(tab: number): void {
     this.currentTab = tab;
-    void this.followFeed.refreshIfStale();
+    void this.followFeed.refreshIfNeeded();
     this.startTab(tab);
   }
 
@@ -64,7 +66,7 @@ export class CommunityController implements PageController {
     this.services.store.setBool('community_list_style', this.listStyle);
   }
 
-  /** Adds new posts on top without moving the visible ones. */
+  /** Adds new posts at the top of both feeds. */
   private loadNewPosts(): void {
     void this.hot.prependNew();
     this.followFeed.refreshAfterAbsence();

@@ -17,6 +17,7 @@ export default observer(function CommunityPage() {
   const community = usePageController((services) => new CommunityController(services));
   useStatusBarTone('theme');
   useEffect(() => {
+    // A tap on a post with photos opens this page, so load its code before the first tap.
     requestIdleCallback(() => navigator.pages.preload('/community_post_image'));
   }, []);
   const { currentTab, listStyle } = community;

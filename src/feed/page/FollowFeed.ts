@@ -12,12 +12,15 @@ import { postStoreOf } from '../store/postStoreOf';
 export class FollowFeed {
   readonly list: PagedList<number>;
   /**
-   * True if the user has been away for hours, or has followed, unfollowed or blocked somebody since the list
-   * was loaded.
+   * True if the user has been away for a long time, or has followed, unfollowed or blocked somebody since the
+   * list was loaded.
    */
   private isStale = false;
-  /** The ids of people whom the user has unfollowed since the app started. */
-  private readonly unfollowed = observable.set<number>();
+  /**
+   * The ids of people whom the user has unfollowed since the app started. They stay in this set if the user
+   * follows them again.
+   */
+  private readonly onceUnfollowed = observable.set<number>();
   private readonly posts: PostStore;
   private readonly mutationQueue: MutationQueue;
 
@@ -42,35 +45,37 @@ export class FollowFeed {
       // An empty feed may have been loaded before the server processed the user's latest follow, so load it
       // again.
       this.mutationQueue.onSettled('follow', () => {
-        if (this.list.empty) void this.refreshIfStale();
+        if (this.list.empty) void this.refreshIfNeeded();
       }),
     ];
   }
 
-  /** Call this when the user returns to the app after several hours. */
+  /** Call this when the user returns to the app after a long absence. */
   refreshAfterAbsence(): void {
     this.isStale = true;
-    void this.refreshIfStale();
+    void this.refreshIfNeeded();
   }
 
   /**
-   * Refreshes the feed if it is outdated and visible. Don't call this when the user follows somebody while
-   * reading the feed, because older posts of that person would push the visible posts away.
+   * Refreshes the feed if it is visible, and stale or empty. Don't call this when the user follows somebody
+   * while reading the feed, because older posts of that person would push the visible posts away.
    */
-  async refreshIfStale(): Promise<void> {
+  async refreshIfNeeded(): Promise<void> {
     const { list } = this;
     const needsRefresh = this.isStale || list.empty;
     if (!this.isShown() || !list.loaded || !needsRefresh) return;
     // The server returns only posts of followed users, so send pending follows and blocks first.
     await this.mutationQueue.flush('follow', 'block');
+    // Reset this before the request, because the user may follow or unfollow somebody until it is answered.
     this.isStale = false;
-    if (!(await list.prependNew())) this.isStale = true;
+    const isRefreshed = await list.prependNew();
+    if (!isRefreshed) this.isStale = true;
   }
 
   /** Blocking somebody also unfollows them. Unblocking doesn't follow them again. */
   private onRelationChanged(userId: number, { isFollowing = false }: { isFollowing?: boolean }): void {
     this.isStale = true;
-    if (!isFollowing) this.unfollowed.add(userId);
+    if (!isFollowing) this.onceUnfollowed.add(userId);
   }
 
   /**
@@ -80,6 +85,6 @@ export class FollowFeed {
   private isFollowed(postId: number): boolean {
     const { forward, post } = this.posts.entry(postId) ?? {};
     const userId = forward?.forwarderId ?? post?.authorId ?? 0;
-    return !this.unfollowed.has(userId) || this.posts.people.get(userId).isFollowing;
+    return !this.onceUnfollowed.has(userId) || this.posts.people.get(userId).isFollowing;
   }
 }

@@ -46,7 +46,10 @@ export class PostShare implements PageController {
     return this.posts.post(this.postId)!;
   }
 
-  /** Only approved posts that are visible to everyone can be shared. */
+  /**
+   * Whether the post can be sent to chats: it must be approved and visible to everyone.
+   * For a link, its picture must be approved as well (see `canShareLink` above).
+   */
   get isShareable(): boolean {
     return this.post.status === PostStatus.NORMAL && this.isPublic && this.posts.isAvailable(this.postId);
   }
@@ -55,8 +58,12 @@ export class PostShare implements PageController {
     return this.post.visible === PostVisible.PUBLIC;
   }
 
-  /** Resolves to true if the post was forwarded to the user's profile. */
+  /**
+   * Forwards the post to the user's own profile. Resolves to
+   * false if the user cancels, or if the post can't be forwarded.
+   */
   async forward(): Promise<boolean> {
+    // A post can be forwarded under the same conditions as its link can be shared.
     if (!(await this.share.loadShareableLink())) return false;
     if (!(await showConfirmDialog({ title: t('forwardPostQuestion') }))) return false;
     const { services, postId } = this;

@@ -2,7 +2,6 @@ import type { ClubInfo, GetDetailReply, PostPublicInfo } from '@/api/schema/gen/
 import { PostType } from '@/api/schema/gen/feed/v1/feed_pb';
 import { parseTimeLabel } from '@/app/serverTimeLabels';
 import type { TimeOrLabel } from '@/app/timeLabels';
-import type { Person } from '@/people/Person';
 
 /** These fields have the same names in list entries, in post details and in `Post`. */
 const sharedFields = [
@@ -52,13 +51,11 @@ export const isIncomplete = ({ releasedAt }: Post) => releasedAt === '';
  */
 export interface Forward {
   readonly postId: number;
+  /** The id of the original post. */
   readonly sourceId: number;
   readonly forwarderId: number;
   readonly releasedAt: TimeOrLabel;
 }
-
-/** The relation between the signed-in user and another user. */
-export type Relation = Pick<Person, 'isSelf' | 'isFollowing' | 'isFollower'>;
 
 /**
  * For a forwarded post, returns the id of the original post. For any other post, returns the post's own id.
@@ -66,7 +63,10 @@ export type Relation = Pick<Person, 'isSelf' | 'isFollowing' | 'isFollower'>;
 export const shownPostId = ({ postId, sourceId }: Pick<PostPublicInfo, 'postId' | 'sourceId'>) =>
   sourceId || postId;
 
-/** Converts a post from the server's lists. For a forwarded post, returns the original post. */
+/**
+ * Converts a post from the server's lists. For a forwarded post, returns the
+ * original post. `known` is the post from an earlier reply, if there is one.
+ */
 export function postFromListed(info: PostPublicInfo, known?: Post): Post {
   const postId = shownPostId(info);
   const isForward = postId !== info.postId;
@@ -80,6 +80,7 @@ export function postFromListed(info: PostPublicInfo, known?: Post): Post {
   };
 }
 
+/** Converts the details of a post, which are always those of the original post. */
 export function postFromDetail(detail: GetDetailReply, known?: Post): Post {
   return {
     ...pickSharedFields(detail),

@@ -25,6 +25,7 @@ interface PostListOptions {
 /** Creates a list of post ids, from the newest post to the oldest. */
 export function makePostList(posts: PostStore, options: PostListOptions): PagedList<number> {
   const { load, includes = () => true, includesPublished = () => false } = options;
+  const loadIntoStore = (cursor: number) => posts.load(load(cursor));
   /**
    * The number of entries in `posts.published` that the server's first page already includes. `select` adds
    * the later entries.
@@ -32,8 +33,9 @@ export function makePostList(posts: PostStore, options: PostListOptions): PagedL
   const syncedCount = observable.box(0);
   return new PagedList({
     async load(cursor = 0) {
+      // Count before the request, because the reply may not include what the user publishes in the meantime.
       const publishedCount = posts.published.length;
-      const page = await loadNonEmptyPage((at) => posts.load(load(at)), cursor);
+      const page = await loadNonEmptyPage(loadIntoStore, cursor);
       if (!page) return undefined;
       if (cursor === 0) runInAction(() => syncedCount.set(publishedCount));
       const hasNext = page.list.length > 0 && page.last !== 0;
@@ -45,10 +47,11 @@ export function makePostList(posts: PostStore, options: PostListOptions): PagedL
     },
     key: (postId) => postId,
     select(received) {
-      const published = posts.published.slice(syncedCount.get()).filter(includesPublished);
-      // Removes duplicates, because the received page may already contain some of the new posts.
-      const ids = new Set([...idsOf(published).reverse(), ...received]);
-      return [...ids].filter((id) => !posts.isRemovedFromLists(id) && includes(id));
+      const newPosts = posts.published.slice(syncedCount.get()).filter(includesPublished);
+      const newestFirst = idsOf(newPosts).reverse();
+      // The set removes duplicates, because the received page may already contain some of the new posts.
+      const ids = [...new Set([...newestFirst, ...received])];
+      return ids.filter((id) => !posts.isRemovedFromLists(id) && includes(id));
     },
   });
 }

@@ -1,5 +1,9 @@
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import type { Post, Relation } from './Post';
+import type { Person } from '@/people/Person';
+import type { Post } from './Post';
+
+/** The relation between the signed-in user and a post's author. */
+type Relation = Pick<Person, 'isSelf' | 'isFollowing' | 'isFollower'>;
 
 // Each reason is the translation key of the message that the user sees.
 export type HiddenReason = 'postGone' | 'postHidden';

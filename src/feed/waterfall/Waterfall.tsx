@@ -31,15 +31,14 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
   const layout = useMemo(() => computedLayout(list, posts), [list, posts]).get();
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => openMenuOnLongPress(box.current!), []);
-  // The range extends beyond the viewport, so that fast scrolling shows no gaps.
+  // The range to render extends beyond the viewport by `OVERSCAN`, so that fast scrolling shows no gaps.
   const { top, bottom, updateRange } = useVisibleRange(scroller, box);
-  const viewport = { top: top + OVERSCAN, bottom: bottom - OVERSCAN };
+  const visibleTop = top + OVERSCAN;
+  const visibleBottom = bottom - OVERSCAN;
   const { newIds, holdsAtTop = false } = list;
-  useTileAnchor({ scroller, layout, visibleTop: viewport.top, updateRange, holdsAtTop });
-  const tiles = useGradualRendering(
-    layout.tilesBetween(top, bottom),
-    (tile) => tile.top < viewport.bottom && tile.top + tile.height > viewport.top,
-  );
+  useTileAnchor({ scroller, layout, visibleTop, updateRange, holdsAtTop });
+  const isVisible = (tile: Tile) => tile.top < visibleBottom && tile.top + tile.height > visibleTop;
+  const tiles = useGradualRendering(layout.tilesBetween(top, bottom), isVisible);
   return (
     <div ref={box} className={styles.waterfall} style={{ height: w(layout.height) }}>
       {tiles.map((tile) => (
@@ -50,19 +49,19 @@ export const Waterfall = observer(function Waterfall({ list, scroller }: Waterfa
 });
 
 /**
- * Renders tiles outside the viewport one per frame, because a slow phone drops frames if two new tiles are
- * rendered at once. Visible tiles are rendered immediately.
+ * Returns the tiles to render in this frame: the visible ones, those that are already rendered, and one
+ * more. A slow phone drops frames if two new tiles are rendered at once, so the others follow one per frame.
  */
 function useGradualRendering(tiles: readonly Tile[], isVisible: (tile: Tile) => boolean): readonly Tile[] {
   const renderedIds = useRef<ReadonlySet<number>>(new Set());
-  const [, renderNext] = useReducer((count: number) => count + 1, 0);
+  const [, renderAgain] = useReducer((count: number) => count + 1, 0);
   const isImmediate = (tile: Tile) => renderedIds.current.has(tile.id) || isVisible(tile);
-  const firstDelayed = tiles.find((tile) => !isImmediate(tile));
-  const rendered = tiles.filter((tile) => tile === firstDelayed || isImmediate(tile));
+  const nextTile = tiles.find((tile) => !isImmediate(tile));
+  const rendered = tiles.filter((tile) => tile === nextTile || isImmediate(tile));
   useEffect(() => {
     renderedIds.current = new Set(rendered.map(({ id }) => id));
     if (rendered.length === tiles.length) return;
-    const frame = requestAnimationFrame(renderNext);
+    const frame = requestAnimationFrame(renderAgain);
     return () => cancelAnimationFrame(frame);
   });
   return rendered;

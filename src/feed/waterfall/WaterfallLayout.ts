@@ -27,7 +27,7 @@ export class WaterfallLayout {
      * Maps each tile's id to its column. All layouts of a list share this map, so that tiles stay in their
      * column.
      */
-    private readonly columnOf: Map<number, number>,
+    columnOf: Map<number, number>,
   ) {
     const columns: Tile[][] = Array.from({ length: COLUMNS }, () => []);
     const columnHeights: number[] = Array(COLUMNS).fill(0);
@@ -58,14 +58,13 @@ export class WaterfallLayout {
   }
 
   tile(id: number): Tile | undefined {
-    const column = this.columns[this.columnOf.get(id) ?? 0];
-    return column?.find((tile) => tile.id === id);
+    return this.columns.flat().find((tile) => tile.id === id);
   }
 }
 
 /**
- * Finds the first matching tile by binary search, and returns its index. All tiles after it must match as
- * well.
+ * Finds the first matching tile by binary search, and returns its index, or the length
+ * of the column if no tile matches. All tiles after the first match must match as well.
  */
 function findFirstIndex(column: readonly Tile[], matches: (tile: Tile) => boolean): number {
   let start = 0;

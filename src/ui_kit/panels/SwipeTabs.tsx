@@ -8,22 +8,26 @@ interface SwipeTabsProps {
   children: ReactNode;
 }
 
-/** The content of several tabs. The user swipes between them, and each keeps its scroll position. */
+/**
+ * The content of several tabs. The user swipes between them, and each keeps its scroll position.
+ *
+ * The tabs lie side by side in a strip that scrolls. While it scrolls, the attribute `data-moving` makes the
+ * style sheet render all tabs, and not only the selected one.
+ */
 export function SwipeTabs({ selected, onSelect, children }: SwipeTabsProps) {
   const strip = useRef<HTMLDivElement>(null);
+  /** False until the strip has scrolled to the selected tab for the first time. */
   const isShown = useRef(false);
-  /**
-   * Whether the strip is scrolling to the selected tab by itself. Becomes false when the user touches the
-   * strip.
-   */
+  /** True while the strip scrolls to the selected tab by itself, unless the user touches it. */
   const isAutoScrolling = useRef(false);
   // Use a layout effect, because `data-moving` must be set before the next frame. Otherwise, the old tab
   // would disappear before it has scrolled away.
   useLayoutEffect(() => {
-    const { clientWidth, scrollLeft } = strip.current!;
+    const { clientWidth, scrollLeft, dataset } = strip.current!;
     const left = selected * clientWidth;
-    isAutoScrolling.current = isShown.current && Math.abs(scrollLeft - left) > 1;
-    if (isAutoScrolling.current) strip.current!.dataset.moving = 'true';
+    const isAtTab = Math.abs(scrollLeft - left) <= 1;
+    isAutoScrolling.current = isShown.current && !isAtTab;
+    if (isAutoScrolling.current) dataset.moving = 'true';
     strip.current!.scrollTo({ left, behavior: isShown.current ? 'smooth' : 'instant' });
     isShown.current = true;
   }, [selected]);

@@ -8,6 +8,7 @@ import { notices, type PermissionNoticeKind } from './notices';
 import { PermissionNoticeDialog } from './PermissionNoticeDialog';
 
 type Permission = 'album' | 'camera' | 'microphone';
+/** What the app needs permissions for. Each purpose also has a notice that explains it. */
 type Purpose = 'album' | 'cameraPhoto' | 'cameraVideo' | 'audio';
 
 const requiredPermissions: Record<Purpose, Permission[]> = {
@@ -26,6 +27,7 @@ const refusedTexts: Record<Permission, TextKey> = {
 
 type RequiredServices = Pick<Services, 'store'>;
 
+/** The purposes for which the user is being asked at the moment. */
 const pendingPurposes = new Set<Purpose>();
 
 /**
@@ -45,7 +47,10 @@ export async function ensurePermission(services: RequiredServices, purpose: Purp
   }
 }
 
-/** Requests permissions from the phone. If the user refuses one, offers to open the phone's settings. */
+/**
+ * The second step of `ensurePermission`: requests the permissions from the phone. If the user
+ * refuses one, offers to open the phone's settings. Returns whether the app has all of them.
+ */
 export async function requestPermission(purpose: Purpose): Promise<boolean> {
   for (const permission of requiredPermissions[purpose]) {
     const isAllowed = await permissions[permission]();
@@ -57,7 +62,11 @@ export async function requestPermission(purpose: Purpose): Promise<boolean> {
   return true;
 }
 
-/** Explains why the app needs a permission, unless the user agreed earlier. Returns whether they agree. */
+/**
+ * The first step of `ensurePermission`: explains why the app needs a permission, unless
+ * the user agreed earlier. Returns whether the user agrees. Call only this step for the
+ * location, because the phone asks by itself when the app requests the position.
+ */
 export async function explainPermission(
   { store }: RequiredServices,
   kind: PermissionNoticeKind,

@@ -12,7 +12,7 @@ interface ListSkeletonProps {
   className?: string;
 }
 
-/** The placeholder for a list whose first page is loading. */
+/** The placeholder for a list whose first page is loading. Its rows have the same layout as the real ones. */
 export function ListSkeleton(props: ListSkeletonProps) {
   const { kind, count, edge = 10, className = '' } = props;
   const Row = rows[kind];
@@ -28,20 +28,31 @@ export function ListSkeleton(props: ListSkeletonProps) {
 
 const rows = { post: PostRow, ownPost: OwnPostRow, user: UserRow, place: PlaceRow, comment: CommentRow };
 
+interface BarProps {
+  width: number;
+  height: number;
+  className?: string;
+}
+
+/** Stands for text or a small icon. */
+const Bar = (props: BarProps) => <SkeletonBox radius={4} {...props} />;
+
+const Circle = ({ size }: { size: number }) => <SkeletonBox width={size} height={size} radius={100} />;
+
 function PostRow() {
   return (
     <>
       <div className={styles.post}>
-        <SkeletonBox width={35} height={35} radius={100} />
+        <Circle size={35} />
         <div>
-          <SkeletonBox width={228} height={18} radius={4} />
-          <SkeletonBox className={styles.second} width={96} height={14} radius={4} />
-          <SkeletonBox width={310} height={48} radius={4} />
+          <Bar width={228} height={18} />
+          <Bar className={styles.second} width={96} height={14} />
+          <Bar width={310} height={48} />
           <div className={styles.actions}>
             {['share', 'comment', 'unlike'].map((action) => (
               <span key={action} className={styles.action}>
                 <Icon name={`assets/images/icon_${action}_18.svg`} width={18} />
-                <SkeletonBox width={27} height={16} radius={4} />
+                <Bar width={27} height={16} />
               </span>
             ))}
             <Icon className={styles.more} name="assets/images/icon_more_18.svg" width={18} />
@@ -58,18 +69,18 @@ function OwnPostRow() {
   return (
     <div className={styles.own}>
       <div>
-        <SkeletonBox width={30} height={21} radius={4} />
-        <SkeletonBox width={27} height={14} radius={4} />
+        <Bar width={30} height={21} />
+        <Bar width={27} height={14} />
       </div>
       <div>
-        <SkeletonBox width={120} height={13} radius={4} />
-        <SkeletonBox width={43} height={13} radius={4} />
-        <SkeletonBox width={180} height={13} radius={4} />
+        <Bar width={120} height={13} />
+        <Bar width={43} height={13} />
+        <Bar width={180} height={13} />
         <div className={styles.counts}>
           {['share', 'comment', 'unlike'].map((action) => (
             <span key={action} className={styles.action}>
-              <SkeletonBox width={18} height={18} radius={4} />
-              <SkeletonBox width={27} height={16} radius={4} />
+              <Bar width={18} height={18} />
+              <Bar width={27} height={16} />
             </span>
           ))}
         </div>
@@ -81,14 +92,14 @@ function OwnPostRow() {
 function UserRow() {
   return (
     <div className={styles.user}>
-      <SkeletonBox width={52} height={52} radius={100} />
+      <Circle size={52} />
       <div>
         <div className={styles.ends}>
-          <SkeletonBox width={170} height={18} radius={4} />
-          <SkeletonBox width={73} height={14} radius={4} />
+          <Bar width={170} height={18} />
+          <Bar width={73} height={14} />
         </div>
-        <SkeletonBox width={103} height={15} radius={4} />
-        <SkeletonBox width={185} height={16} radius={4} />
+        <Bar width={103} height={15} />
+        <Bar width={185} height={16} />
       </div>
     </div>
   );
@@ -99,10 +110,10 @@ function PlaceRow() {
     <div className={styles.place}>
       <SkeletonBox width={48} height={48} radius={20} />
       <div>
-        <SkeletonBox width={126} height={20} radius={4} />
-        <SkeletonBox width={226} height={16} radius={4} />
+        <Bar width={126} height={20} />
+        <Bar width={226} height={16} />
       </div>
-      <SkeletonBox width={51} height={16} radius={4} />
+      <Bar width={51} height={16} />
     </div>
   );
 }
@@ -112,14 +123,14 @@ function CommentRow() {
     <div className={styles.comment}>
       <div className={styles.count}>
         <Icon name="assets/images/list_comment.svg" width={14} height={12} />
-        <SkeletonBox width={22} height={13} radius={4} />
+        <Bar width={22} height={13} />
       </div>
       <div>
-        <SkeletonBox width={231} height={18} radius={4} />
+        <Bar width={231} height={18} />
         <div className={styles.author}>
-          <SkeletonBox width={17} height={17} radius={100} />
-          <SkeletonBox width={43} height={13} radius={4} />
-          <SkeletonBox width={34} height={13} radius={4} />
+          <Circle size={17} />
+          <Bar width={43} height={13} />
+          <Bar width={34} height={13} />
         </div>
       </div>
       <SkeletonBox width={70} height={46} radius={5} />

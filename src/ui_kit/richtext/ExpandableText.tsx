@@ -38,6 +38,9 @@ export const mayOverflow = (text: string, lines: number): boolean =>
 
 const MULTIPLE_EMPTY_LINES = /\n([^\S\n]*\n){2,}/g;
 
+/** As wide as a Chinese character, which is about the width of the arrow. */
+const WIDE_SPACE = '\u3000';
+
 /** Text that is collapsed until the user expands it. Text that fits has no toggle. */
 export const ExpandableText = observer(function ExpandableText(props: ExpandableTextProps) {
   const { text, before, maxLines = 5, toggle = 'words', links, mentions, topics, className = '' } = props;
@@ -71,7 +74,8 @@ export const ExpandableText = observer(function ExpandableText(props: Expandable
       data-expanded={expanded}
       style={{ '--lines': maxLines } as CSSProperties}
     >
-      <span className={styles.toggleSpace} data-label={toggle === 'arrow' ? '\u3000' : label} />
+      {/* Keeps a corner of the last line free for the toggle. */}
+      <span className={styles.toggleSpace} data-label={toggle === 'arrow' ? WIDE_SPACE : label} />
       {before}
       <Pieces pieces={pieces} />
       {/* Unlike a margin, a space disappears when the toggle starts a new line. */}

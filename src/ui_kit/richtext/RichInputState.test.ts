@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { overlay } from '../feedback/overlay';
 import { parseRichText } from './parseRichText';
 import { RichInputState } from './RichInputState';
@@ -167,13 +167,18 @@ describe('a hashtag or a mention', () => {
   const KEY_PRESS_MS = 5;
   const PAUSE_MS = 200;
 
+  beforeEach(() => {
+    vi.useFakeTimers();
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+  });
+
   /** Simulates a phone's keyboard, which deletes the first space and then inserts a full stop. */
   function replaceSpace({ delayMs }: { delayMs: number }) {
-    vi.useFakeTimers();
     type(`${input.text.slice(0, -1)}|`);
     vi.advanceTimersByTime(delayMs);
     type(`${input.text}. |`);
-    vi.useRealTimers();
   }
 
   it.each([

@@ -7,6 +7,10 @@ import styles from './RichText.module.css';
 import { StickerPicture } from './StickerPicture';
 import { TextLink, UserLink } from './TextLink';
 
+// In units of 1/375 of the screen width.
+const STICKER_SIZE = 20;
+const LARGE_STICKER_SIZE = 45;
+
 interface RichTextProps extends MarkupOptions {
   text: string;
   /** Text with more lines than this ends with an ellipsis. */
@@ -23,14 +27,15 @@ export function RichText(props: RichTextProps) {
     () => parseRichText(text.trimEnd(), { links, mentions, topics }),
     [text, links, mentions, topics],
   );
-  const isAlone = pieces.length === 1 && maxLines !== 1;
+  // A sticker without any text is larger, unless there is only one line for it.
+  const isStickerLarge = pieces.length === 1 && maxLines !== 1;
   return (
     <span
       className={`${styles.text} ${maxLines > 0 ? styles.clamped : ''} ${className}`}
       style={{ WebkitLineClamp: maxLines > 0 ? maxLines : undefined }}
     >
       {before}
-      <Pieces pieces={pieces} stickerSize={isAlone ? 45 : 20} />
+      <Pieces pieces={pieces} stickerSize={isStickerLarge ? LARGE_STICKER_SIZE : STICKER_SIZE} />
     </span>
   );
 }
@@ -45,7 +50,13 @@ export const MentionRichText = (props: Omit<RichTextProps, keyof MarkupOptions> 
   <RichText {...props} />
 );
 
-export const Pieces = ({ pieces, stickerSize = 20 }: { pieces: Piece[]; stickerSize?: number }) =>
+interface PiecesProps {
+  pieces: Piece[];
+  stickerSize?: number;
+}
+
+/** The result of `parseRichText`. Use this in components that parse their text themselves. */
+export const Pieces = ({ pieces, stickerSize = STICKER_SIZE }: PiecesProps) =>
   pieces.map((piece, index) =>
     // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no id
     piece.kind === 'text' ? piece.text : <PieceView key={index} piece={piece} stickerSize={stickerSize} />,
@@ -101,11 +112,11 @@ function Mention({ text, userId }: { text: string; userId?: number }) {
 }
 
 /**
- * Prevents a line break between the "@" or "#" and the next character. An invisible character would do the
- * same, but would be copied with the text.
+ * A mention or topic without a line break between its "@" or "#" and the next character.
+ * An invisible character would do the same, but would be copied with the text.
  */
 function SignedWord({ text }: { text: string }) {
-  const [start = ''] = /^../u.exec(text) ?? [];
+  const [start = ''] = /^[@#]./u.exec(text) ?? [];
   return (
     <>
       <span className={styles.start}>{start}</span>

@@ -65,8 +65,11 @@ class FieldBinding {
       return;
     }
     this.field.focus({ preventScroll: true });
+    if (this.hasFocus) return;
     // Try again in the next frame. Right after a sheet has closed, the page below it is still inert.
-    if (!this.hasFocus) requestAnimationFrame(() => this.field.focus({ preventScroll: true }));
+    requestAnimationFrame(() => {
+      if (this.input.isFocused) this.field.focus({ preventScroll: true });
+    });
   }
 
   private listenToSelection(): void {

@@ -52,6 +52,9 @@ const appLinkRule: Rule = {
   toPiece: ([, link = '', label = '']) => ({ kind: 'app', text: label, link: link.replaceAll('"', '') }),
 };
 
+/**
+ * All clients use this pattern, including its odd "&amp;", so that a message has the same links everywhere.
+ */
 const urlRule: Rule = {
   pattern: /(http|ftp|https):\/\/[\w\-_]+(\.[\w\-_]+)+([\w\-.,@?^=%&amp;:/~+#]*[\w\-@?^=%&amp;/~+#])?/g,
   toPiece: ([text]) => ({ kind: 'web', text }),
@@ -83,7 +86,9 @@ function mentionRule(mentions: Mentions | 'any'): Rule {
 export function namePattern(known: Mentions): string {
   const withSpaces = Object.keys(known).filter((name) => /\s/.test(name));
   const escaped = withSpaces.map((name) => name.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'));
-  return [...escaped.sort((a, b) => b.length - a.length), '\\S+'].join('|');
+  // Longer names come first. Otherwise, "Ann Lee" would be found in "Ann Lee Wu".
+  const longestFirst = escaped.sort((one, other) => other.length - one.length);
+  return [...longestFirst, '\\S+'].join('|');
 }
 
 /** Most text contains none of these characters and needs no parsing. */
@@ -104,14 +109,12 @@ export function parseRichText(text: string, { links, mentions, topics }: MarkupO
  * only before the first sticker or app link. All other clients do the same.
  */
 function splitAtLinks(text: string): Piece[] {
-  let start = plain(text);
-  let laterPieces: Piece[] = [];
+  let pieces: Piece[] = [plain(text)];
   for (const rule of [stickerRule, appLinkRule, urlRule]) {
-    const [newStart, ...found] = split(start.text, rule);
-    start = newStart;
-    laterPieces = [...found, ...laterPieces];
+    const [plainStart, ...others] = pieces;
+    pieces = [...split(plainStart!.text, rule), ...others];
   }
-  return [start, ...laterPieces];
+  return pieces;
 }
 
 const splitPlainText = (pieces: Piece[], rule: Rule): Piece[] =>
@@ -121,14 +124,16 @@ const splitPlainText = (pieces: Piece[], rule: Rule): Piece[] =>
  * Splits text at the matches of a rule. The result always starts and ends with plain text, which may be
  * empty.
  */
-function split(text: string, { pattern, toPiece }: Rule): [PlainText, ...Piece[]] {
-  const matches = [...text.matchAll(pattern)].flatMap((match) => {
+function split(text: string, { pattern, toPiece }: Rule): Piece[] {
+  const pieces: Piece[] = [];
+  let end = 0;
+  for (const match of text.matchAll(pattern)) {
     const piece = toPiece(match);
-    return piece ? { piece, start: match.index, end: match.index + match[0].length } : [];
-  });
-  const textBefore = (index: number) =>
-    plain(text.slice(matches[index - 1]?.end ?? 0, matches[index]?.start));
-  return [textBefore(0), ...matches.flatMap(({ piece }, index) => [piece, textBefore(index + 1)])];
+    if (!piece) continue;
+    pieces.push(plain(text.slice(end, match.index)), piece);
+    end = match.index + match[0].length;
+  }
+  return [...pieces, plain(text.slice(end))];
 }
 
 /** Replaces stickers with "[name]", for places that can't show pictures, such as system notifications. */

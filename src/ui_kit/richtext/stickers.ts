@@ -11,16 +11,21 @@ export interface Sticker {
 export interface StickerGroup {
   /** Emoji are inserted into the text as a code such as [1003]. Stickers are sent as separate messages. */
   kind: 'emoji' | 'sticker';
+  /** The icon of the group's tab in the sticker panel. */
   tab: string;
   items: Sticker[];
 }
 
-/** Add new stickers only at the end of a group: ids are assigned in this order, and messages contain them. */
+/**
+ * All stickers, each with its Chinese name, its file name and its English name.
+ *
+ * Add new stickers only at the end of a group: ids are assigned in this order, and messages contain them.
+ */
 export const StickerTable: readonly StickerGroup[] = [
   {
     kind: 'emoji',
     tab: 'assets/chat/emoji/happy.svg',
-    items: numbered(
+    items: parseStickers(
       1001,
       'emoji',
       `晕 angel Dizzy, 生气 angry Angry, 微笑 blushing Smile, 酷 cool Cool, 哭 crying Crying,
@@ -33,7 +38,7 @@ export const StickerTable: readonly StickerGroup[] = [
   {
     kind: 'sticker',
     tab: 'assets/chat/stitch/stitch.svg',
-    items: numbered(
+    items: parseStickers(
       2001,
       'stitch',
       `出现 016 Hello, 冲 001 Let’s Go, 等等 002 Wait, 迷惑 003 Confused, 谢谢 015 Thanks,
@@ -45,7 +50,7 @@ export const StickerTable: readonly StickerGroup[] = [
   {
     kind: 'sticker',
     tab: 'assets/chat/face/face.svg',
-    items: numbered(
+    items: parseStickers(
       3001,
       'face',
       `花心 001 Smitten, 媚眼 002 Wink, 焦急 003 Anxious, 口水 004 Drooling, 受惊 005 Startled,
@@ -69,8 +74,8 @@ export const stickerOfCode = (code: string) => StickerIndex.get(code.slice(1, -1
 export const stickerLabel = ({ name, englishName }: Sticker) =>
   texts.language === 'zh' ? name : englishName;
 
-/** Parses a list of stickers. Each has a Chinese name, a file name and an English name. */
-function numbered(firstId: number, folder: string, list: string): Sticker[] {
+/** Parses a list such as "晕 angel Dizzy, 生气 angry Angry", and numbers the stickers from `firstId`. */
+function parseStickers(firstId: number, folder: string, list: string): Sticker[] {
   return list.split(/,\s+/).map((item, index) => {
     const [name = '', file, ...english] = item.split(' ');
     const picture = `assets/chat/${folder}/${file}.gif`;

@@ -16,6 +16,7 @@ interface RowPerson {
   vipLevel: number;
   isVerified: boolean;
   isOnline?: boolean;
+  /** Whether the person doesn't want others to see when they are online. */
   hiddenOnline?: boolean;
   distance?: string;
 }
@@ -48,7 +49,7 @@ interface PersonRowProps {
 export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
   const { person, isSmall = false, edge = 10, isNew = false, isLocked = false, isTopAligned = false } = props;
   const { height = isSmall ? 60 : 74 } = props;
-  const { userId, avatar, vipLevel, isVerified, isOnline, hiddenOnline, distance } = person;
+  const { userId, vipLevel, isVerified, distance } = person;
   const { onClick = () => void openUserPage({ userId, distance }) } = props;
   return (
     <div
@@ -66,12 +67,7 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
         disabled={isLocked}
         onClick={onClick}
       >
-        <span className={styles.avatar}>
-          <span className={styles.clip}>
-            <ListAvatar avatar={avatar} size={isSmall ? 40 : 52} isVerified={isSmall && isVerified} />
-          </span>
-          {!isSmall && isOnline && !hiddenOnline && <i className={styles.dot} />}
-        </span>
+        <PersonAvatar person={person} isSmall={isSmall} />
         <span className={styles.facts}>
           <span className={styles.line} aria-hidden={isLocked}>
             <UserNameText
@@ -89,6 +85,24 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
       </Pressable>
       {props.end && <span className={styles.end}>{props.end}</span>}
     </div>
+  );
+});
+
+const PersonAvatar = observer(function PersonAvatar({
+  person,
+  isSmall,
+}: {
+  person: RowPerson;
+  isSmall: boolean;
+}) {
+  const { avatar, isVerified, isOnline, hiddenOnline } = person;
+  return (
+    <span className={styles.avatar}>
+      <span className={styles.clip}>
+        <ListAvatar avatar={avatar} size={isSmall ? 40 : 52} isVerified={isSmall && isVerified} />
+      </span>
+      {!isSmall && isOnline && !hiddenOnline && <i className={styles.dot} />}
+    </span>
   );
 });
 

@@ -8,12 +8,11 @@ const CLOSE_DISTANCE_PX = 100;
 const CLOSE_SPEED = 900;
 /** Dragging the first slide to the right by this share of the width closes the viewer. */
 const SWIPE_BACK_SHARE = 0.4;
-/** A horizontal drag turns to the next slide if it covers this share of the width or is fast enough. */
-const TURN_SHARE = 0.5;
 /**
- * In pixels per second. A horizontal drag that is at least this fast turns to the next slide, even if the
- * drag is short.
+ * A longer or faster horizontal drag turns to the next slide. `TURN_SHARE` is a share of the width, and
+ * `TURN_SPEED` is in pixels per second.
  */
+const TURN_SHARE = 0.5;
 const TURN_SPEED = 400;
 /** During a drag that closes the viewer, the background fades over this share of the height or width. */
 const VERTICAL_FADE_SHARE = 0.5;
@@ -28,6 +27,7 @@ const RESISTANCE = 3;
  */
 export class ViewerGestures {
   private readonly disposers: (() => void)[];
+  /** `swipeBack` closes the viewer by dragging the first slide to the right, like a page. */
   private dragAction: 'turn' | 'close' | 'swipeBack' = 'turn';
   /** The offset at the start of the drag. It isn't 0 if the slides were still moving. */
   private dragStart = { x: 0, y: 0 };
@@ -108,9 +108,11 @@ export class ViewerGestures {
         this.closeOrMoveBack(x > this.stage.width * SWIPE_BACK_SHARE);
         break;
       case 'turn': {
+        // Only a movement away from the middle of the screen counts as fast.
         const isFast = Math.abs(drag.speedX) > TURN_SPEED && Math.sign(drag.speedX) === Math.sign(x);
         const isTurned = isFast || Math.abs(x) > this.stage.width * TURN_SHARE;
-        this.stage.turnTo(this.viewer.index - (isTurned ? Math.sign(x) : 0));
+        const direction = x < 0 ? 1 : -1;
+        this.stage.turnTo(this.viewer.index + (isTurned ? direction : 0));
       }
     }
   }

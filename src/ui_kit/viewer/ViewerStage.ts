@@ -157,12 +157,15 @@ export class ViewerStage {
   /** Hides the thumbnail of the current slide, so that the picture isn't visible twice. */
   private hideThumbnail(): void {
     this.showThumbnail();
-    this.hiddenThumbnail = (this.thumbnailOf(this.viewer.index) as HTMLElement | null) ?? undefined;
-    if (this.hiddenThumbnail) this.hiddenThumbnail.style.visibility = 'hidden';
+    const thumbnail = this.thumbnailOf(this.viewer.index);
+    if (!(thumbnail instanceof HTMLElement)) return;
+    thumbnail.style.visibility = 'hidden';
+    this.hiddenThumbnail = thumbnail;
   }
 
   private showThumbnail(): void {
     if (this.hiddenThumbnail) this.hiddenThumbnail.style.visibility = '';
+    this.hiddenThumbnail = undefined;
   }
 
   /**

@@ -42,7 +42,6 @@ export async function openViewer<Item extends ViewerItem>(options: ViewerOptions
 
 const MediaViewer = observer(function MediaViewer<Item extends ViewerItem>(props: ViewerOptions<Item>) {
   const { items, start = 0, thumbnailOf, isDeleted, controls: Controls } = props;
-  const { closesOnTap = false, onLongPress } = props;
   const close = useClose();
   const viewer = usePageController(() => new Viewer(items, start, close));
   const box = useRef<HTMLDivElement>(null);
@@ -62,39 +61,12 @@ const MediaViewer = observer(function MediaViewer<Item extends ViewerItem>(props
     };
     return autorun(closeIfDeleted);
   }, [viewer, isDeleted]);
-
-  const renderItem = (item: Item, isShown: boolean) =>
-    item.isVideo ? (
-      <VideoSlide viewer={viewer} item={item} isShown={isShown && !viewer.isClosing} />
-    ) : (
-      <PhotoSlide
-        item={item}
-        isShown={isShown}
-        onTap={closesOnTap ? viewer.close : undefined}
-        onLongPress={onLongPress && (() => onLongPress(viewer))}
-      />
-    );
   return (
+    // `ViewerStage` finds the parts of the viewer by `data-part`.
     <div ref={box} className={styles.viewer} data-testid="viewer">
       <div className={styles.background} data-part="background" />
       <div className={styles.track} data-part="track">
-        {items.map((item, index) => {
-          const isNearby = Math.abs(index - viewer.index) <= 1;
-          if (!isNearby || isDeleted?.(item)) return null;
-          const isShown = index === viewer.index;
-          return (
-            <div
-              // biome-ignore lint/suspicious/noArrayIndexKey: a post may show the same photo twice
-              key={index}
-              className={styles.slide}
-              style={{ insetInlineStart: `calc(${index} * (100% + var(--gap)))` }}
-              data-shown={isShown}
-              inert={!isShown}
-            >
-              {renderItem(item, isShown)}
-            </div>
-          );
-        })}
+        <Slides viewer={viewer} {...props} />
       </div>
       {Controls && (
         <div className={styles.controls} data-part="controls">
@@ -103,4 +75,37 @@ const MediaViewer = observer(function MediaViewer<Item extends ViewerItem>(props
       )}
     </div>
   );
+});
+
+type SlidesProps<Item extends ViewerItem> = ViewerOptions<Item> & { viewer: Viewer<Item> };
+
+/** Renders only the current slide and its neighbors, because pictures in full size need much memory. */
+const Slides = observer(function Slides<Item extends ViewerItem>(props: SlidesProps<Item>) {
+  const { viewer, items, isDeleted, closesOnTap = false, onLongPress } = props;
+  return items.map((item, index) => {
+    const isNearby = Math.abs(index - viewer.index) <= 1;
+    if (!isNearby || isDeleted?.(item)) return null;
+    const isShown = index === viewer.index;
+    return (
+      <div
+        // biome-ignore lint/suspicious/noArrayIndexKey: a post may show the same photo twice
+        key={index}
+        className={styles.slide}
+        style={{ insetInlineStart: `calc(${index} * (100% + var(--gap)))` }}
+        data-shown={isShown}
+        inert={!isShown}
+      >
+        {item.isVideo ? (
+          <VideoSlide viewer={viewer} item={item} isShown={isShown && !viewer.isClosing} />
+        ) : (
+          <PhotoSlide
+            item={item}
+            isShown={isShown}
+            onTap={closesOnTap ? viewer.close : undefined}
+            onLongPress={onLongPress && (() => onLongPress(viewer))}
+          />
+        )}
+      </div>
+    );
+  });
 });

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { createDeferred } from '@/app/createDeferred';
-import type { Services } from '@/app/services';
+
 import { InAppWebController } from './InAppWebController';
 
 const termsUrl = 'https://www.quon.test/terms/user.html';
@@ -11,7 +11,7 @@ const contentOf = (url: string) => `<p>${url}</p>`;
 async function openWeb({ load = vi.fn(async (url: string) => contentOf(url)) } = {}) {
   const closePage = vi.fn();
   const openAppLink = vi.fn();
-  const services = { settings: { isDark: false }, links: { open: openAppLink } as unknown } as Services;
+  const services = { settings: { isDark: false }, links: { open: openAppLink } };
   const web = new InAppWebController(services, termsUrl, closePage, load);
   await web.ready();
   return { web, load, closePage, openAppLink };

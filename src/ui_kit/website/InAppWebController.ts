@@ -16,12 +16,18 @@ interface Visit {
   html?: string;
 }
 
+interface RequiredServices {
+  settings: Pick<Services['settings'], 'isDark'>;
+  links: Pick<Services['links'], 'open'>;
+}
+
 /** Shows pages of trusted websites inside the app, with a history for the back button. */
 export class InAppWebController {
+  /** The last one is the current page. There is always at least one. */
   visits: Visit[] = [];
 
   constructor(
-    private readonly services: Pick<Services, 'settings' | 'links'>,
+    private readonly services: RequiredServices,
     url: string,
     private readonly closePage: () => void,
     private readonly load = loadFramedPage,
@@ -35,6 +41,7 @@ export class InAppWebController {
     if (first.status === 'loading') await this.loadVisit(first);
   }
 
+  /** Opens a link of the current page: in the app, in another app, or as the next page of the history. */
   async openLink(url: string): Promise<void> {
     if (url.startsWith('quonapp://')) {
       this.closePage();
@@ -52,6 +59,7 @@ export class InAppWebController {
     return this.visits.length > 1;
   }
 
+  /** Call this only if `canGoBack` is true. */
   back(): void {
     this.visits = this.visits.slice(0, -1);
   }
@@ -61,6 +69,7 @@ export class InAppWebController {
     this.update(visit, { status: 'blocked', html: undefined });
   }
 
+  /** Loads a page for the first time, or again if the phone was offline. */
   async loadVisit(visit: Visit): Promise<void> {
     this.update(visit, { status: 'loading' });
     try {
