@@ -142,6 +142,19 @@ describe('VoiceInput', () => {
     expect(recording.discard).not.toHaveBeenCalled();
   });
 
+  it('tries to save a recording again only after the user has read that the storage is full', async () => {
+    const { voice, pass, files } = await open();
+    await voice.hold();
+    await pass(3100);
+    const save = vi.spyOn(files, 'add').mockRejectedValueOnce(new DOMException('', 'QuotaExceededError'));
+    const released = voice.release();
+    await vi.waitFor(() => expect(navigator.top?.props.title).toBe("语音 3''"));
+    expect(save).toHaveBeenCalledOnce();
+    navigator.close(navigator.top, true);
+    await released;
+    expect(save).toHaveBeenCalledTimes(2);
+  });
+
   type Page = Awaited<ReturnType<typeof open>>;
 
   it.each<[string, (page: Page) => unknown]>([
@@ -227,6 +240,28 @@ describe('VoiceInput', () => {
       currentUser.session = new SessionScope();
       await reopenAndAnswer(page, true);
       expect(secondsOf(page.sent)).toEqual([5]);
+      await expectNoQuestion(page);
+    });
+
+    it('can still be sent after the next login if a second recording was interrupted, too', async () => {
+      const page = await interruptRecording();
+      await page.voice.hold();
+      await page.pass(2000);
+      const secondQuestion = page.voice.interrupt();
+      await vi.waitFor(() => expect(navigator.openLayers).toHaveLength(2));
+      const { currentUser, reportError } = page.services;
+      await currentUser.session.end(reportError);
+      for (const layer of navigator.openLayers) navigator.close(layer);
+      await Promise.all([page.question, secondQuestion]);
+
+      currentUser.session = new SessionScope();
+      const resuming = page.reopen().resume();
+      for (const title of ["语音 5''", "语音 2''"]) {
+        await vi.waitFor(() => expect(navigator.top?.props.title).toBe(title));
+        navigator.close(navigator.top, true);
+      }
+      await resuming;
+      expect(secondsOf(page.sent)).toEqual([5, 2]);
       await expectNoQuestion(page);
     });
 

@@ -32,7 +32,7 @@ export class VoiceInput {
   private startedAt = 0;
   private timer?: ReturnType<typeof setInterval> = undefined;
   private stopListening?: () => void = undefined;
-  private readonly voices: VoiceSender;
+  private readonly voiceSender: VoiceSender;
 
   constructor(
     private readonly services: Services,
@@ -40,7 +40,7 @@ export class VoiceInput {
     unsentKey: UnsentKey,
     private readonly record = recordVoice,
   ) {
-    this.voices = new VoiceSender(services, sender, unsentKey);
+    this.voiceSender = new VoiceSender(services, sender, unsentKey);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -73,6 +73,7 @@ export class VoiceInput {
       const text = error instanceof DOMException ? 'enableMicrophone' : 'errorOccurred';
       showAndReportError(error, this.services.reportError, text);
     } finally {
+      // If recording couldn't start, end this press, so that the next one works.
       if (!this.recording && !signal.aborted) this.end();
     }
   }
@@ -89,7 +90,7 @@ export class VoiceInput {
     if (willCancel) return recording.discard();
     if (this.elapsedSeconds < 1) return discardShort(recording);
     const voice = await this.encode(recording);
-    if (voice) await this.voices.send(voice);
+    if (voice) await this.voiceSender.send(voice);
   }
 
   /**
@@ -101,12 +102,12 @@ export class VoiceInput {
     if (!recording) return;
     if (this.elapsedSeconds < 1) return recording.discard();
     const voice = await this.encode(recording);
-    if (voice) await this.voices.askToSend(voice);
+    if (voice) await this.voiceSender.askToSend(voice);
   }
 
-  /** Asks again whether to send an interrupted recording, if the app was closed before the user answered. */
+  /** Asks again whether to send unsent recordings, if the app was closed before the user answered. */
   resume(): Promise<void> {
-    return this.voices.resume();
+    return this.voiceSender.resume();
   }
 
   private async encode(recording: VoiceRecording): Promise<Voice | undefined> {

@@ -24,7 +24,10 @@ export class VoicePlayer {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Downloads a voice message before the user taps it, so that it plays without delay. */
+  /**
+   * Downloads a voice message before the user taps it, so that it plays without
+   * delay. Ignores errors, because `toggle` tries again and then shows them.
+   */
   async prepare(message: MessageRecord): Promise<void> {
     await this.open(message).catch(() => {});
   }
@@ -59,6 +62,7 @@ export class VoicePlayer {
     this.playing = undefined;
   }
 
+  /** Called when the user logs out. */
   end(): void {
     this.stop();
   }

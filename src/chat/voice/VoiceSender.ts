@@ -25,48 +25,62 @@ export class VoiceSender {
   constructor(
     private readonly services: Services,
     private readonly sender: MessageSender,
-    /** Storage key of a recording that the user has neither sent nor discarded yet. */
+    /** Storage key of the recordings that the user has neither sent nor discarded yet. */
     private readonly unsentKey: UnsentKey,
   ) {}
 
   /** Sends a recording. If that fails, asks the user whether to send it again. */
   async send(voice: Voice): Promise<void> {
     const saved = await this.save(voice);
-    if (!(await this.trySend(saved))) await this.askToSend(saved);
+    if (await this.trySend(saved)) await this.forgetUnsent(saved);
+    else await this.ask(saved);
   }
 
-  /**
-   * Asks whether to send a recording, and asks again if that fails. The recording stays stored until it is
-   * sent or discarded.
-   */
+  /** Asks the user whether to send a recording. */
   async askToSend(voice: Voice): Promise<void> {
-    const { store, device, currentUser } = this.services;
+    await this.ask(await this.save(voice));
+  }
+
+  /** Asks again whether to send the stored recordings, if the app was closed before the user answered. */
+  async resume(): Promise<void> {
+    for (const { timeTrad: seconds, localPath } of this.unsent) {
+      const sound = await this.services.device.files.find(localPath);
+      if (sound) await this.ask({ seconds, localPath, sound });
+    }
+  }
+
+  /** The recording stays stored until it is sent or discarded. */
+  private async ask(voice: Voice): Promise<void> {
+    const { device, currentUser } = this.services;
     const { signal } = currentUser.session;
-    const saved = await this.save(voice);
-    this.storeUnsent(saved);
-    const title = `${t('voice')} ${saved.seconds}''`;
+    this.storeUnsent(voice);
+    const title = `${t('voice')} ${voice.seconds}''`;
     // Not dismissible: tapping a notification must not discard the recording.
     const question = { title, confirmText: t('send'), barrierDismissible: false };
     const wantsToSend = !signal.aborted && (await showConfirmDialog(question));
     // If the user has logged out, the recording stays stored until they log in again.
     if (signal.aborted) return;
-    if (wantsToSend && !(await this.trySend(saved))) return this.askToSend(saved);
-    if (!wantsToSend && saved.localPath) await device.files.remove(saved.localPath);
-    await store.remove(this.unsentKey);
+    if (wantsToSend) return this.send(voice);
+    if (voice.localPath) await device.files.remove(voice.localPath);
+    await this.forgetUnsent(voice);
   }
 
-  /** Asks again whether to send a stored recording, if the app was closed before the user answered. */
-  async resume(): Promise<void> {
-    const { store, device } = this.services;
-    const stored = store.readJson<StoredVoice | undefined>(this.unsentKey, undefined);
-    const sound = stored && (await device.files.find(stored.localPath));
-    if (sound) await this.askToSend({ seconds: stored.timeTrad, localPath: stored.localPath, sound });
+  private get unsent(): readonly StoredVoice[] {
+    // Earlier versions of the app stored a single recording instead of a list.
+    return [this.services.store.readJson<StoredVoice | StoredVoice[]>(this.unsentKey, [])].flat();
   }
 
   private storeUnsent({ seconds, localPath }: Voice): void {
-    if (!localPath) return;
-    const stored: StoredVoice = { timeTrad: seconds, localPath };
-    void this.services.store.setString(this.unsentKey, JSON.stringify(stored));
+    if (!localPath || this.unsent.some((stored) => stored.localPath === localPath)) return;
+    const unsent: StoredVoice[] = [...this.unsent, { timeTrad: seconds, localPath }];
+    void this.services.store.setString(this.unsentKey, JSON.stringify(unsent));
+  }
+
+  private async forgetUnsent({ localPath }: Voice): Promise<void> {
+    const { store } = this.services;
+    const others = this.unsent.filter((stored) => stored.localPath !== localPath);
+    if (others.length > 0) await store.setString(this.unsentKey, JSON.stringify(others));
+    else await store.remove(this.unsentKey);
   }
 
   /** Resolves to false if the recording isn't saved on the phone, or if it can't be sent. */
@@ -76,8 +90,8 @@ export class VoiceSender {
   }
 
   /**
-   * Saves the recording on the phone and returns it with its `localPath`. If saving fails, returns the
-   * recording unchanged.
+   * Saves the recording on the phone and returns it with its `localPath`.
+   * If saving fails, shows the error and returns the recording unchanged.
    */
   private async save(voice: Voice): Promise<Voice> {
     if (voice.localPath) return voice;
