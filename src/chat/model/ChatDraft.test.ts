@@ -3,7 +3,7 @@ import { ImUser } from '@/api/client/im';
 import { createDeferred } from '@/app/createDeferred';
 import { ChannelType, type MessageRecord } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { eventually, PhoneStorage, type TestApp } from '@/im/service/testWorld';
+import { eventually, PhoneStorage, type TestApp, waitForUnwantedEffects } from '@/im/service/testWorld';
 import { personChat, supportChat } from './chatKinds';
 import { ann, ben, openChat, receive, startWorldForEachTest, world } from './testChat';
 
@@ -71,7 +71,8 @@ describe('ChatDraft', () => {
 });
 
 describe('text typed before the stored draft has loaded', () => {
-  it('is added at the end of the draft', async () => {
+  /** Opens a chat whose draft "half a sent" doesn't finish loading until the test calls `finishLoading`. */
+  async function openChatWithSlowDraft() {
     const phoneStorage = new PhoneStorage();
     const before = await world.startApp(ann, { phoneStorage });
     const extra = { draftText: UNFINISHED_TEXT, draftQuote: 'deleted message' };
@@ -79,17 +80,30 @@ describe('text typed before the stored draft has loaded', () => {
     const app = await world.openApp(ann, { phoneStorage });
     const quotedMessage = createDeferred<MessageRecord | undefined>();
     vi.spyOn(app.im.messages, 'getWithClientMsgNo').mockReturnValue(quotedMessage.promise);
-
     const chat = openChat(app);
-    const { input } = chat.composer;
+    const finishLoading = () => quotedMessage.resolve(undefined);
+    return { app, chat, input: chat.composer.input, finishLoading };
+  }
+
+  it('is added at the end of the draft once the user has finished composing a word', async () => {
+    const { chat, input, finishLoading } = await openChatWithSlowDraft();
     input.startComposing();
     input.applyInput('ence', 4);
     await eventually(() => expect(chat.channel).toBeDefined());
+    finishLoading();
+    await waitForUnwantedEffects();
     expect(input.text).toBe('ence');
-    // Saves the draft, as the app does when it is hidden.
-    await chat.saveDraft();
-    quotedMessage.resolve(undefined);
     input.endComposing('ence', 4);
+    await eventually(() => expect(input.text).toBe('half a sentence'));
+  });
+
+  it('is saved together with the draft if the app is hidden while the draft loads', async () => {
+    const { app, chat, input, finishLoading } = await openChatWithSlowDraft();
+    input.reset('ence');
+    await eventually(() => expect(chat.channel).toBeDefined());
+    await chat.saveDraft();
+    expect((await storedDraft(app))?.draftText).toBe('half a sentence');
+    finishLoading();
     await eventually(() => expect(input.text).toBe('half a sentence'));
     await eventually(async () => expect(await storedDraft(app)).toEqual({ draftText: 'half a sentence' }));
   });
