@@ -56,10 +56,14 @@ interface PictureButtonProps {
   children: ReactNode;
 }
 
-/** Makes a picture tappable, unless it has expired and isn't cached. */
+/**
+ * Makes a picture tappable, unless it has expired and isn't cached. The
+ * full-screen viewer finds the picture by its `data-picture` attribute.
+ */
 export function PictureButton({ media, label, onTap, children }: PictureButtonProps) {
   const { localPath, url, isExpired } = media;
   const smallUrl = resizedImageUrl(url, 'small');
+  // Without a URL, `usePicture` does nothing, so pictures that haven't expired never count as failed.
   const cached = usePicture(isExpired ? localPath || smallUrl : undefined, {
     webReference: smallUrl,
     fromCacheOnly: true,

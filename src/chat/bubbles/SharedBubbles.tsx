@@ -21,7 +21,8 @@ import type { BubbleProps } from './BubbleProps';
 import styles from './Card.module.css';
 
 /**
- * Loads the name and avatar from the server, because the sender could have forged the ones in the message.
+ * Returns the author of a shared post, or a shared user. Loads the name and avatar
+ * from the server, because the sender could have forged the ones in the message.
  */
 function useCardPerson(userId: number): Person {
   const im = useIm();
@@ -42,6 +43,7 @@ export const SharedPostBubble = observer(function SharedPostBubble({
   const isShown = usePostStore().isAvailable(id);
   const { text, image } = isShown ? content : { text: t('postGone'), image: '' };
   const isVideo = postType === PostType.VIDEO;
+  const hasSeveralImages = multi === 1;
   const open = () => {
     if (id !== 0) void openPostPage(id, isVideo ? PostType.VIDEO : PostType.PICTURE);
   };
@@ -63,7 +65,7 @@ export const SharedPostBubble = observer(function SharedPostBubble({
         </span>
       </span>
       {image && <AppImage source="network" path={image} width={199} fit="cover" />}
-      {image && <PostTypeIcon isVideo={isVideo} hasSeveralImages={multi === 1} />}
+      {image && <PostTypeIcon isVideo={isVideo} hasSeveralImages={hasSeveralImages} />}
     </Pressable>
   );
 });

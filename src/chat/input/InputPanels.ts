@@ -26,6 +26,7 @@ export class InputPanels {
     readonly keyboard = phoneKeyboard,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+    // This reaction needs no disposer, because `input` belongs to the same chat and is deleted with it.
     reaction(
       () => input.isFocused,
       (focused) => focused && this.onFocus(),

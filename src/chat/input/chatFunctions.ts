@@ -33,7 +33,7 @@ const MAX_VIDEO_SECONDS = 29;
 export function chatFunctions(
   services: RequiredServices,
   sender: MessageSender,
-  isWithPerson: boolean,
+  hasPartner: boolean,
 ): ChatFunction[] {
   // Only one picker can be open at a time. Don't wait until the chosen content is sent, so that the user can
   // open the next picker immediately.
@@ -45,9 +45,9 @@ export function chatFunctions(
   const album = {
     title: 'album',
     acceptsFiles: true,
-    run: (files?: readonly File[]) => choosing.run(() => openAlbum(services, isWithPerson, files)),
+    run: (files?: readonly File[]) => choosing.run(() => openAlbum(services, hasPartner, files)),
   } as const;
-  if (!isWithPerson) {
+  if (!hasPartner) {
     return [
       { ...camera, place: 'panel', icon: 'assets/images/post_camera_29.svg' },
       { ...album, place: 'panel', icon: 'assets/images/post_album_29.svg' },

@@ -86,6 +86,9 @@ interface ItemProps {
   previousNo?: string;
 }
 
+/**
+ * A message with the time above it. Observes neither message, because their times and authors never change.
+ */
 const Item = memo(function Item({ chat, clientMsgNo, previousNo }: ItemProps) {
   const message = chat.messages.peek(clientMsgNo);
   const previous = previousNo === undefined ? undefined : chat.messages.peek(previousNo);

@@ -66,6 +66,7 @@ export class RenderedRange {
 
   /** The index of the first rendered block. */
   get start(): number {
+    // `lastIndexOf` is fast, because the rendered blocks are usually among the newest.
     const { blocks } = this.messages;
     const start = this.oldest ? blocks.lastIndexOf(this.oldest) : -1;
     const isValid = start >= 0 && start < this.end;
@@ -97,6 +98,9 @@ export class RenderedRange {
     return this.heightOf(this.messages.blocks.slice(this.end));
   }
 
+  /**
+   * Adapts the range to the list's scroll position. `layout.blocks` must be the positions of `this.blocks`.
+   */
   update(layout: ListLayout): void {
     const { viewport, blocks, scrolledUp, pixelsPerUnit } = layout;
     const isOutOfView = blocks[0]!.top > viewport.bottom || blocks.at(-1)!.bottom < viewport.top;
@@ -104,8 +108,8 @@ export class RenderedRange {
       this.jumpTo(scrolledUp / pixelsPerUnit);
       return;
     }
-    if (scrolledUp / pixelsPerUnit > this.reservedHeight - MIN_HEIGHT_STEP / 2)
-      this.reservedHeight += MIN_HEIGHT_STEP;
+    const heightLeft = this.reservedHeight - scrolledUp / pixelsPerUnit;
+    if (heightLeft < MIN_HEIGHT_STEP / 2) this.reservedHeight += MIN_HEIGHT_STEP;
     this.storeHeights(layout);
     this.moveEdges(layout);
   }
@@ -117,7 +121,10 @@ export class RenderedRange {
     }
   }
 
-  /** Adds blocks that have come near the viewport, and removes those that are far away. */
+  /**
+   * Adds blocks that have come near the viewport, and removes those
+   * that are far away. At least one block must be near the viewport.
+   */
   private moveEdges({ viewport, blocks }: ListLayout): void {
     const { start, end } = this;
     const height = viewport.bottom - viewport.top;

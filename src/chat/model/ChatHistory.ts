@@ -84,7 +84,8 @@ export class ChatHistory {
   private async loadBetween(older: MessageRecord, newer: MessageRecord): Promise<void> {
     const { im, channel, signal } = this.context;
     const backoff = new Backoff();
-    for (let { orderSeq } = older; orderSeq < newer.orderSeq && !signal.aborted; ) {
+    let { orderSeq } = older;
+    while (orderSeq < newer.orderSeq && !signal.aborted) {
       const from = { orderSeq, direction: 'newer' as const };
       const { messages, isComplete } = await im.messages.syncChannelMessages(channel, from);
       if (isComplete) {
@@ -122,6 +123,7 @@ export class ChatHistory {
       this.hasLoadedAll = !page.hasMore;
     });
     const [first] = page.messages;
+    // The phone shows the messages that it has, and loads the missing ones in the background.
     if (first && !page.isComplete) this.closeGap(first, messageAfterPage ?? page.messages.at(-1)!);
     // The list requests the next page when messages are added, but such requests are ignored while a page is
     // loading. If all messages of this page were added while it was loading, load the next page here.

@@ -65,6 +65,8 @@ export class ChatMessages {
   add(messages: readonly MessageRecord[]): void {
     const { oldest } = this;
     const added = this.storeMissing(messages);
+    // Pages of the history are usually older than all loaded messages. Those are added in whole blocks, which
+    // is faster than finding a place for each message.
     const older = oldest ? added.filter((message) => compareOrder(message, oldest) < 0) : added;
     this.order.prepend(older.map(({ clientMsgNo }) => clientMsgNo));
     for (const message of added.slice(older.length)) this.insert(message);
@@ -115,7 +117,11 @@ export class ChatMessages {
     return undefined;
   }
 
-  /** Updates the quote in all replies to a message. The message itself doesn't have to be loaded. */
+  /**
+   * Updates the quote in all replies to a message. The message itself doesn't
+   * have to be loaded. In that case, `changes` may be incomplete, because the
+   * replies that are found by `clientMsgNo` contain the whole message.
+   */
   private updateQuotes(clientMsgNo: string, changes: Partial<MessageRecord>): void {
     for (const replyNo of this.replyIndex.repliesTo(clientMsgNo, changes.messageId)) {
       const reply = this.records.get(replyNo);

@@ -27,6 +27,7 @@ const customerService = (): MessageAuthor => ({
   name: t('quonSupport'),
 });
 
+/** Determines who wrote a message, and whether the message is collapsed because the user has blocked them. */
 export class MessageAuthors {
   /**
    * Messages from blocked people are collapsed. This set contains the `clientMsgNo` of those that the user
@@ -85,6 +86,7 @@ export class MessageAuthors {
     return (!this.isMine(message) && this.partner?.person.alias) || this.of(message).name;
   }
 
+  /** The authors of all loaded messages. */
   get imUids(): string[] {
     const clientMsgNos = this.messages.blocks.flatMap((block) => block.clientMsgNos);
     return [...new Set(clientMsgNos.map((clientMsgNo) => this.messages.peek(clientMsgNo).fromUid))];

@@ -80,6 +80,7 @@ export class SnapController implements PageController {
     if (canShow) this.startCountdown();
   }
 
+  /** Closes the photo, but not before `MIN_VIEW_MS` have passed. */
   release(): void {
     this.isPressed = false;
     if (this.state !== 'visible') return;
@@ -88,6 +89,7 @@ export class SnapController implements PageController {
     this.closeTimer = setTimeout(this.options.close, Math.max(0, closeAt - Date.now()));
   }
 
+  /** A MobX action, because `press` changes the state after an `await`. */
   private setState(state: SnapController['state']): void {
     this.state = state;
   }

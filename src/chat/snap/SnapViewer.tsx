@@ -20,6 +20,7 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
   useStatusBarTone('light');
   const url = useObjectUrl(snap.file, snap.fail);
   const canView = snap.state !== 'loading' && snap.state !== 'failed';
+  // While there is no photo to view, a tap closes the page. A touch that the browser cancels isn't a tap.
   const hold = useHold({
     onStart: () => canView && snap.press(),
     onEnd: ({ type }) => (canView || type === 'pointercancel' ? snap.release() : close()),

@@ -20,8 +20,8 @@ const MAX_FREE_VISITS = 12;
 const UNLOCKED_VISITS = 6;
 
 export default observer(function VisitorsPage() {
-  const visitors = usePageController((services, signal) => new MeVisitorsController(services, signal));
-  const { tab, select } = visitors;
+  const page = usePageController((services, signal) => new MeVisitorsController(services, signal));
+  const { tab, select } = page;
   return (
     <Page
       title={<TabLabels labels={[t('recentVisitors'), t('visitHistory')]} selected={tab} onSelect={select} />}
@@ -29,8 +29,8 @@ export default observer(function VisitorsPage() {
       testId="me_visit"
     >
       <SwipeTabs selected={tab} onSelect={select}>
-        <RecentVisitors page={visitors} />
-        <VisitedTab page={visitors} />
+        <RecentVisitors page={page} />
+        <VisitedTab page={page} />
       </SwipeTabs>
     </Page>
   );
@@ -40,18 +40,19 @@ interface TabProps {
   page: MeVisitorsController;
 }
 
-const RecentVisitors = observer(function RecentVisitors({ page: { visitors: recent } }: TabProps) {
+const RecentVisitors = observer(function RecentVisitors({ page }: TabProps) {
+  const { visitors } = page;
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <RefreshListView
       ref={scroller}
-      list={recent}
+      list={visitors}
       canLoadMore={useServices().currentUser.isVip}
       skeleton={<ListSkeleton kind="user" count={10} edge={15} />}
       placeholder={<EmptyPlaceholder text={t('noRecentVisitors')} />}
     >
       <VisitorRows
-        visits={recent.items}
+        visits={visitors.items}
         maxFreeVisits={MAX_FREE_VISITS}
         unlockedCount={UNLOCKED_VISITS}
         scroller={scroller}
