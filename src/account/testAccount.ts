@@ -13,11 +13,13 @@ import { overlay } from '@/ui_kit/feedback/overlay';
 
 export type LoginMethods = Partial<ServiceImpl<typeof Login>>;
 
-/** Tests use this to emit the responses of WeChat, QQ and the carrier. */
+/** Controls how the fake SDKs respond. Tests emit the responses of WeChat, QQ and the carrier themselves. */
 class SdkResponses {
   readonly weChat = new Emitter<WeChatAuthResponse>();
   readonly qq = new Emitter<QqLoginResponse>();
   readonly carrier = new Emitter<CarrierEvent>();
+  /** The response to each request for an SMS code. Without `err`, the code was sent. */
+  smsCode: { err?: { message: string } } = {};
 }
 
 interface FakeLoginSdks extends Pick<Device, 'smsCodes' | 'smsMessages' | 'carrierLogin'> {
@@ -35,29 +37,19 @@ interface TestAccountOptions {
   sms?: Partial<ServiceImpl<typeof Sms>>;
   /** Adds more services to the fake server. */
   otherServices?: (router: ConnectRouter) => unknown;
-  /** The response of the fake SMS SDK. */
-  smsSdk?: { err?: { message: string } };
 }
 
 /**
  * For tests: starts the app on the login page of a fake phone. `calls` lists the calls to the server and the
- * SDKs. Tests emit the responses of WeChat, QQ and the carrier through `sdk`.
+ * SDKs, and `sdk` controls the responses of the SDKs.
  */
 export async function startTestAccount(options: TestAccountOptions = {}) {
-  const {
-    preferences,
-    replies,
-    login = {},
-    user = {},
-    sms = {},
-    smsSdk = {},
-    otherServices = () => {},
-  } = options;
+  const { preferences, replies, login = {}, user, sms = {}, otherServices } = options;
   const app = await startTestApp({
     preferences: { first_open: true, ...preferences },
     replies,
     backEnd(router) {
-      otherServices(router);
+      otherServices?.(router);
       router
         .service(Login, login)
         .service(User, { getProfile: () => ({ userId: 9, imUid: 'quon-9' }), ...user })
@@ -69,7 +61,7 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
     event: async (name: string, { user_id }: Record<string, string>) => app.calls.push(`${name} ${user_id}`),
   });
   const sdk = new SdkResponses();
-  Object.assign(device, createFakeLoginSdks(sdk, app.calls, smsSdk));
+  Object.assign(device, createFakeLoginSdks(sdk, app.calls));
   const view = () => null;
   navigator.pages.register(routes.map(({ name }) => ({ name, load: async () => ({ default: view }) })));
   await navigator.replaceAll('/login_login_main');
@@ -90,18 +82,14 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
 }
 
 /** Creates the SDKs that a login uses. They add the calls that the user would notice to `calls`. */
-function createFakeLoginSdks(
-  sdk: SdkResponses,
-  calls: string[],
-  smsResponse: { err?: { message: string } },
-): FakeLoginSdks {
+function createFakeLoginSdks(sdk: SdkResponses, calls: string[]): FakeLoginSdks {
   const logCall = (name: string) => async () => void calls.push(name);
   return {
     smsCodes: {
       uploadPrivacyStatus: async () => {},
       getTextCode: async () => {
         calls.push('SMS SDK');
-        return smsResponse;
+        return sdk.smsCode;
       },
     },
     smsMessages: { expect: async () => {}, dismiss: () => {} },

@@ -50,7 +50,8 @@ describe('the first SMS code after the app starts, usually sent by the SMS SDK',
   });
 
   it('is sent by the server if the SMS SDK fails', async () => {
-    const { openForm, calls, toast } = await startApp({ smsSdk: { err: { message: '没有信号' } } });
+    const { sdk, openForm, calls, toast } = await startApp();
+    sdk.smsCode = { err: { message: '没有信号' } };
     const { form } = openForm();
     await form.sendCode();
     expect(calls).toEqual(['CheckRisk', 'SMS SDK', 'SendCodeByTencent']);
@@ -60,7 +61,8 @@ describe('the first SMS code after the app starts, usually sent by the SMS SDK',
   });
 
   it('can be requested again without a wait if sending fails', async () => {
-    const { openForm, toast } = await startApp({ smsSdk: { err: { message: '没有信号' } }, sms: {} });
+    const { sdk, openForm, toast } = await startApp({ sms: {} });
+    sdk.smsCode = { err: { message: '没有信号' } };
     const { form } = openForm();
     await form.sendCode();
     expect(toast()).toBe(`${t('smsFailed')}没有信号`);

@@ -44,7 +44,7 @@ export class MeController implements PageController {
     return [
       ...this.home.ready(),
       reaction(() => texts.language, this.partnerQuery.load),
-      reaction(() => peopleOf(this.services).followerChanges.get(), this.home.loadFollowCounts, {
+      reaction(() => peopleOf(this.services).followerChanges.get(), this.home.followCounts.load, {
         delay: FOLLOWER_COUNT_DELAY_MS,
       }),
     ];

@@ -49,7 +49,7 @@ const Figures = observer(function Figures({ me: { home } }: { me: MeController }
   const { reply: follows } = home.followCounts;
   const openFriends = async (tab: keyof typeof friendsTabs) => {
     await openNamedRoute('/me_friend_list', { pageIndex: friendsTabs[tab] });
-    await home.loadFollowCounts();
+    await home.followCounts.load();
   };
   return (
     <div className={styles.figures}>

@@ -33,7 +33,7 @@ const REMOVED = '';
  */
 export class OwnAlbum {
   photos: readonly AlbumPhoto[] = [];
-  private pendingCount = 0;
+  private pendingRequests = 0;
   private readonly origins: PhotoOrigins;
   private readonly mutationQueue: MutationQueue;
 
@@ -55,24 +55,21 @@ export class OwnAlbum {
   }
 
   get isSaving(): boolean {
-    return this.pendingCount > 0;
+    return this.pendingRequests > 0;
   }
 
-  /** Merges the server's list of photos, but keeps the changes that the user has made since the request. */
+  /** Shows the server's list of photos, but keeps the changes that the user has made since the request. */
   merge(serverPaths: readonly string[], requestedAt: number): void {
-    // Returns the user's newer value for a photo if there is one, otherwise the server's value.
-    const reconcile = (path: string, serverValue: string) =>
-      this.mutationQueue.reconcile('albumPhoto', photoKey(path), serverValue, requestedAt);
-    const isRemovedSince = (path: string) => reconcile(path, path) === REMOVED;
-    const isAddedSince = (path: string) => reconcile(path, REMOVED) !== REMOVED;
-
-    const confirmedPaths = serverPaths.filter((path) => !isRemovedSince(path));
-    const confirmedKeys = new Set(confirmedPaths.map(photoKey));
-    const unconfirmed = this.photos.filter(({ serverPath }) => {
-      if (!serverPath) return true;
-      return !confirmedKeys.has(photoKey(serverPath)) && isAddedSince(serverPath);
-    });
-    this.photos = [...confirmedPaths.map((path) => ({ picture: path, serverPath: path })), ...unconfirmed];
+    const serverKeys = new Set(serverPaths.map(photoKey));
+    const isInAlbum = (path: string) => {
+      const serverValue = serverKeys.has(photoKey(path)) ? path : REMOVED;
+      return this.mutationQueue.reconcile('albumPhoto', photoKey(path), serverValue, requestedAt) !== REMOVED;
+    };
+    const onServer = serverPaths.filter(isInAlbum).map((path) => ({ picture: path, serverPath: path }));
+    const onlyHere = this.photos.filter(
+      ({ serverPath }) => !serverPath || (!serverKeys.has(photoKey(serverPath)) && isInAlbum(serverPath)),
+    );
+    this.photos = [...onServer, ...onlyHere];
   }
 
   /** Adds a photo from this phone, unless the album already contains it. */
@@ -97,7 +94,7 @@ export class OwnAlbum {
     if (!this.photos.some((photo) => photo.picture === picture)) return;
     this.origins.add(serverPath, picture);
     this.patch(picture, { serverPath });
-    const isSaved = await this.mutate(serverPath, { from: REMOVED, to: serverPath });
+    const isSaved = await this.save(serverPath, { isInAlbum: true });
     if (!isSaved) this.patch(picture, { serverPath: undefined, hasFailed: true });
   }
 
@@ -118,7 +115,7 @@ export class OwnAlbum {
       submissionsOf(this.services).forget(albumPhotoSubmission, picture);
       return;
     }
-    const isSaved = await this.mutate(serverPath, { from: serverPath, to: REMOVED });
+    const isSaved = await this.save(serverPath, { isInAlbum: false });
     if (isSaved) return;
     runInAction(() => {
       const others = this.photos.filter((photo) => photo.serverPath !== serverPath);
@@ -141,14 +138,11 @@ export class OwnAlbum {
   }
 
   private async upload(picture: string): Promise<void> {
-    this.pendingCount++;
     try {
-      await submissionsOf(this.services).submit(albumPhotoSubmission, picture);
+      await this.countPending(submissionsOf(this.services).submit(albumPhotoSubmission, picture));
     } catch (error) {
       // The photo has a retry button, but the user may have left the page. Show a message as well.
       showAndReportError(error, this.services.reportError, 'albumPhotoNotSaved');
-    } finally {
-      runInAction(() => this.pendingCount--);
     }
   }
 
@@ -156,11 +150,19 @@ export class OwnAlbum {
     this.photos = this.photos.map((photo) => (photo.picture === picture ? { ...photo, ...changes } : photo));
   }
 
-  private async mutate(serverPath: string, { from, to }: { from: string; to: string }): Promise<boolean> {
-    this.pendingCount++;
-    const isSaved = await this.mutationQueue.mutate('albumPhoto', photoKey(serverPath), { from, to });
-    runInAction(() => this.pendingCount--);
-    return isSaved;
+  /** Adds an uploaded photo to the album on the server, or removes it. Resolves to false if that fails. */
+  private save(serverPath: string, { isInAlbum }: { isInAlbum: boolean }): Promise<boolean> {
+    const change = isInAlbum ? { from: REMOVED, to: serverPath } : { from: serverPath, to: REMOVED };
+    return this.countPending(this.mutationQueue.mutate('albumPhoto', photoKey(serverPath), change));
+  }
+
+  private async countPending<Result>(request: Promise<Result>): Promise<Result> {
+    this.pendingRequests++;
+    try {
+      return await request;
+    } finally {
+      runInAction(() => this.pendingRequests--);
+    }
   }
 }
 

@@ -1,11 +1,9 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
-import { SnsRelation } from '@/api/client/sns';
-import { CachedQuery } from '@/app/CachedQuery';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
-import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { texts } from '@/app/texts/texts';
 import type { PostStore } from '@/feed/store/PostStore';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -13,13 +11,11 @@ import { mediaOf, type PostMediaItem } from '@/feed/viewer/postMedia';
 import { type People, peopleOf } from '@/people/People';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { authorPosts, updateAfterFollow } from '../posts/authorPosts';
+import { FollowCounts } from './FollowCounts';
 import { HomeAlbum } from './HomeAlbum';
 import { HomeCover } from './HomeCover';
 import { toggleFollow } from './toggleFollow';
 import { UserProfile } from './UserProfile';
-
-/** Changes by the user that affect the numbers of followers and followed people. */
-const relationMutations = ['follow', 'removeFollower', 'block'] as const;
 
 /**
  * The controller of a user's page, which other code calls `home`. It shows the user's profile, private album
@@ -32,20 +28,20 @@ const relationMutations = ['follow', 'removeFollower', 'block'] as const;
  * the profile just to be up to date.
  */
 export class UserHomeController implements PageController {
-  readonly followCounts = new CachedQuery(() => SnsRelation.getStatistics(this.profile.userId));
   /** Whether a part of the page failed to load. The page then loads again automatically. */
   hasFailed = false;
   readonly profile: UserProfile;
   readonly cover: HomeCover;
   readonly album: HomeAlbum;
+  readonly followCounts: FollowCounts;
   /** The ids of the user's latest posts. The posts themselves are in `posts`. */
   readonly postList: PagedList<number>;
   readonly posts: PostStore;
   private readonly people: People;
-  private readonly mutationQueue: MutationQueue;
   private readonly loading = new SingleFlight(() => this.loadAll());
   /** Increases with every load, so that an earlier load that is still running can stop. */
   private generation = 0;
+  /** Fetches the profile again after the page has been reopened. */
   private readonly visiting = new SingleFlight(() => this.profile.visit());
 
   constructor(
@@ -53,10 +49,10 @@ export class UserHomeController implements PageController {
     props: PageProps<'/user_user_home'>,
   ) {
     this.people = peopleOf(services);
-    this.mutationQueue = mutationQueueOf(services);
     this.profile = new UserProfile(services, props);
     this.cover = new HomeCover(services, this.profile);
     this.album = new HomeAlbum(services, this.profile);
+    this.followCounts = new FollowCounts(services, this.profile);
     this.postList = authorPosts(services, this.profile);
     this.posts = postStoreOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -75,14 +71,13 @@ export class UserHomeController implements PageController {
   ready(): Disposer[] {
     void this.profile.restore();
     void this.postList.restore();
-    void this.followCounts.restore();
     void this.load();
     return [
       this.profile.end,
       this.cover.ready(),
       this.album.ready(),
+      ...this.followCounts.ready(),
       updateAfterFollow(this.services, this.profile, this.postList),
-      ...relationMutations.map((name) => this.mutationQueue.onSettled(name, this.onRelationChange)),
       reaction(() => texts.language, this.load),
       this.services.device.lifecycle.refreshWhenOutdated(this.refreshWithoutVisit),
       reaction(() => this.profile.person.isBlocking, this.reloadIfUnblocked),
@@ -135,7 +130,7 @@ export class UserHomeController implements PageController {
     runInAction(() => {
       this.hasFailed = !isVisited;
     });
-    await Promise.all([this.loadFollowCounts(), this.postList.refresh()]);
+    await Promise.all([this.followCounts.load(), this.postList.refresh()]);
     runInAction(() => {
       this.hasFailed ||= this.postList.failed;
     });
@@ -144,24 +139,13 @@ export class UserHomeController implements PageController {
   /** Loads only changes and new posts, or the whole page if it hasn't loaded completely yet. */
   async update(): Promise<void> {
     if (this.hasFailed || this.loading.isRunning) return this.loading.run();
-    await Promise.all([this.visiting.run(), this.loadFollowCounts(), this.postList.prependNew()]);
-  }
-
-  async loadFollowCounts(): Promise<void> {
-    // Send the user's pending follows and blocks first, so that the counts include them.
-    await this.mutationQueue.flush(...relationMutations);
-    await this.followCounts.load();
-  }
-
-  private onRelationChange(userId: number): void {
-    const { profile } = this;
-    if (profile.isOwn || userId === profile.userId) void this.loadFollowCounts();
+    await Promise.all([this.visiting.run(), this.followCounts.load(), this.postList.prependNew()]);
   }
 
   /** The server returns no posts of blocked users, so the user must be unblocked on the server first. */
   private async reloadIfUnblocked(isBlocking: boolean): Promise<void> {
     if (isBlocking) return;
-    await this.mutationQueue.flush('block');
+    await mutationQueueOf(this.services).flush('block');
     await this.load();
   }
 
@@ -172,7 +156,7 @@ export class UserHomeController implements PageController {
     // Hide the online status, because it may be outdated. To update it, the app would have to fetch the
     // profile, which the owner sees as a visit.
     this.people.merge({ userId, isOnline: false, onlineTime: '' });
-    void this.loadFollowCounts();
+    void this.followCounts.load();
     void this.postList.prependNew();
   }
 }
