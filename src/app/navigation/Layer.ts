@@ -77,7 +77,7 @@ export class Layer {
    */
   confirmLeave?: () => unknown;
   private activeDrags = 0;
-  private readonly backHandlers: (() => unknown)[] = [];
+  private readonly backHandlers = new Set<() => unknown>();
   private readonly controllers = new Map<string, ControllerLifecycle>();
   private readonly abortController = new AbortController();
 
@@ -91,9 +91,10 @@ export class Layer {
     this.props = options.props ?? {};
     this.animated = options.animated ?? true;
     this.barrierDismissible = options.barrierDismissible ?? true;
-    if (options.closesOnBack === false) this.backHandlers.push(() => {});
+    if (options.closesOnBack === false) this.addBackHandler(() => {});
     this.requiresAnswer = !this.barrierDismissible && options.closesOnBack === false;
-    makeAutoObservable(this, {}, { autoBind: true, deep: false });
+    // `onBack` isn't a computed value, because `backHandlers` isn't observable.
+    makeAutoObservable(this, { onBack: false }, { autoBind: true, deep: false });
   }
 
   /**
@@ -108,14 +109,14 @@ export class Layer {
    * `confirmLeave` if there is none.
    */
   get onBack(): (() => unknown) | undefined {
-    return this.backHandlers.at(-1) ?? this.confirmLeave;
+    return [...this.backHandlers].at(-1) ?? this.confirmLeave;
   }
 
   addBackHandler(handler: () => unknown): () => void {
-    this.backHandlers.push(handler);
-    return () => {
-      this.backHandlers.splice(this.backHandlers.lastIndexOf(handler), 1);
-    };
+    // If two callers add the same function, each of them removes only their own entry.
+    const entry = () => handler();
+    this.backHandlers.add(entry);
+    return () => this.backHandlers.delete(entry);
   }
 
   onMounted() {
@@ -162,7 +163,9 @@ export class Layer {
     for (const { controller } of this.controllers.values()) controller.onReopen?.(props);
   }
 
-  finish(result: unknown) {
+  /** Only the navigator calls this method, because it also has to remove the layer from its stack. */
+  close(result: unknown) {
+    this.isClosed = true;
     this.abortController.abort();
     for (const lifecycle of this.controllers.values()) lifecycle.end();
     this.onClosed(result);

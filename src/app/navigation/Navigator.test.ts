@@ -1,3 +1,4 @@
+import { runInAction } from 'mobx';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createDeferred } from '../createDeferred';
 import { Navigator } from './Navigator';
@@ -157,6 +158,28 @@ describe('the back button', () => {
     removeDrawerHandler();
     navigator.back();
     expect(calls).toEqual(['drawer', 'page']);
+  });
+
+  it('keeps the other back handlers if the same handler is removed twice', () => {
+    const onBack = vi.fn();
+    navigator.top!.addBackHandler(onBack);
+    const removeDrawerHandler = navigator.top!.addBackHandler(() => {});
+    removeDrawerHandler();
+    removeDrawerHandler();
+    navigator.back();
+    expect(onBack).toHaveBeenCalledOnce();
+  });
+
+  it('doesn’t call a back handler that was removed earlier in the same MobX action', () => {
+    const page = navigator.top!;
+    const closeDrawer = vi.fn();
+    const removeDrawerHandler = page.addBackHandler(closeDrawer);
+    runInAction(() => {
+      navigator.back();
+      removeDrawerHandler();
+      navigator.back();
+    });
+    expect(closeDrawer).toHaveBeenCalledOnce();
   });
 });
 

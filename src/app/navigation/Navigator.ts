@@ -161,8 +161,7 @@ export class Navigator {
 
   close(layer: Layer | undefined = this.top, result?: unknown) {
     if (!layer || layer.isClosed) return;
-    layer.isClosed = true;
-    layer.finish(result);
+    layer.close(result);
     if (!layer.isMounted || !layer.animated) this.removeLayer(layer);
   }
 

@@ -13,5 +13,5 @@ export function openController<C extends PageController>(create: (signal: AbortS
     cover();
     hide = page.mountView('');
   };
-  return { controller, cover, uncover, end: () => page.finish(undefined) };
+  return { controller, cover, uncover, end: () => page.close(undefined) };
 }
