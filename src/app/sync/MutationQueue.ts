@@ -7,14 +7,12 @@ import { findConflict } from './conflicts';
 import { isSafetyCritical } from './isSafetyCritical';
 import { FROM_CACHE, nextTimestamp } from './logicalClock';
 import { type Mutation, type MutationName, type Subject, sendMutation, type Value } from './mutations';
-import {
-  type PendingMutation,
-  restorePendingMutations,
-  type StoredMutation,
-  storePendingMutation,
-} from './PendingMutation';
+import { keyOf, type PendingMutation, PendingMutations, type StoredMutation } from './PendingMutations';
 
-type Listener = (subject: unknown, value: unknown, isRolledBack?: boolean) => void;
+/** If the server refuses a change, the previous value is shown again. */
+type MutationState = 'pending' | 'confirmed' | 'refused';
+
+type Listener = (subject: unknown, value: unknown, state: MutationState) => void;
 
 interface Change<Of> {
   /** The previous value, undefined if it isn't known. */
@@ -25,8 +23,6 @@ interface Change<Of> {
 
 /** A change is sent once the user hasn't changed the value again for this long. */
 export const MUTATION_DEBOUNCE_MS = 2000;
-
-const WRITE_DELAY_MS = 100;
 
 /**
  * The logical time of mutations that were confirmed before the app was restarted. It is later than cached
@@ -42,29 +38,25 @@ const noStorage = { initialValue: [], save() {} };
  * changes a value again, only the latest change stays pending.
  */
 export class MutationQueue {
-  private readonly pending = new Map<string, PendingMutation>();
+  private readonly pending: PendingMutations;
   /** The last request of each sequence (see `sequenceOf`). */
   private readonly inFlight = new Map<unknown, Promise<void>>();
-  /**
-   * The latest value of each subject and the logical time at which the server has confirmed it. The time of a
-   * pending value is infinite, because the value is newer than any reply.
-   */
-  private readonly localValues = new Map<string, { value: unknown; confirmedAt: number }>();
+  /** The values after the server's latest answers, and the logical times of these answers. */
+  private readonly settledValues = new Map<string, { value: unknown; settledAt: number }>();
   private readonly confirmed: ConfirmedMutations;
   private readonly listeners = new Map<MutationName, Set<Listener>>();
-  private writeTimer?: ReturnType<typeof setTimeout>;
   private readonly backoff = new Backoff();
 
   constructor(
-    private readonly pendingStorage: PersistedValue<StoredMutation[]> = noStorage,
+    pendingStorage: PersistedValue<StoredMutation[]> = noStorage,
     confirmedStorage: PersistedValue<StoredConfirmedMutation[]> = noStorage,
     private readonly reportError: (error: unknown) => void = () => {},
     private readonly signal = new AbortController().signal,
   ) {
+    this.pending = new PendingMutations(pendingStorage);
     this.confirmed = new ConfirmedMutations(confirmedStorage);
-    for (const { name, subject, value } of this.confirmed.all)
-      this.localValues.set(keyOf(name, subject), { value, confirmedAt: PREVIOUS_RUN });
-    for (const mutation of restorePendingMutations(pendingStorage.initialValue)) this.put(mutation);
+    for (const mutation of this.confirmed.all)
+      this.settledValues.set(keyOf(mutation), { value: mutation.value, settledAt: PREVIOUS_RUN });
   }
 
   /**
@@ -79,7 +71,7 @@ export class MutationQueue {
     subject: Subject<Name>,
     { from: previousValue, to: value, debounceMs = 0 }: Change<Value<Name>>,
   ): Promise<boolean> {
-    const key = keyOf(name, subject);
+    const key = keyOf({ name, subject });
     const pending = this.pending.get(key);
     clearTimeout(pending?.timer);
     const mutation: PendingMutation = {
@@ -92,11 +84,10 @@ export class MutationQueue {
     };
     const isDebounced = debounceMs > 0 && !isSafetyCritical(mutation);
     if (isDebounced) mutation.timer = setTimeout(() => void this.send(key), debounceMs);
-    this.put(mutation);
-    this.save(mutation);
-    this.notify(mutation, value);
+    this.pending.put(mutation);
+    this.notify(mutation, value, 'pending');
     if (!isDebounced) await this.send(key);
-    return this.localValues.get(key)?.value === value;
+    return (this.pending.get(key) ?? this.settledValues.get(key))?.value === value;
   }
 
   /**
@@ -109,42 +100,43 @@ export class MutationQueue {
     serverValue: ServerValue,
     requestedAt: number,
   ) {
-    const localValue = this.localValues.get(keyOf(name, subject));
-    const isNewer = localValue !== undefined && localValue.confirmedAt > requestedAt;
-    return isNewer ? (localValue.value as Value<Name>) : serverValue;
+    const key = keyOf({ name, subject });
+    const settled = this.settledValues.get(key);
+    const newer = this.pending.get(key) ?? (settled && settled.settledAt > requestedAt ? settled : undefined);
+    return newer ? (newer.value as Value<Name>) : serverValue;
   }
 
   pendingValue<Name extends MutationName>(name: Name, subject: Subject<Name>): Value<Name> | undefined {
-    return this.pending.get(keyOf(name, subject))?.value as Value<Name> | undefined;
+    return this.pending.get(keyOf({ name, subject }))?.value as Value<Name> | undefined;
   }
 
   /**
-   * Calls the listener when the user changes a value, and again when the server accepts or refuses the
+   * Calls the listener when the user changes a value, and again when the server confirms or refuses the
    * change. After a refusal, the listener receives the previous value. Changes that are already pending are
    * passed on immediately. Returns a disposer.
    */
   subscribe<Name extends MutationName>(
     name: Name,
-    listener: (subject: Subject<Name>, value: Value<Name>, isRolledBack?: boolean) => void,
+    listener: (subject: Subject<Name>, value: Value<Name>, state: MutationState) => void,
   ): () => void {
     const listeners = this.listeners.get(name) ?? new Set();
     this.listeners.set(name, listeners.add(listener as Listener));
-    for (const mutation of this.pending.values()) {
-      if (mutation.name === name) (listener as Listener)(mutation.subject, mutation.value);
+    for (const mutation of this.pending.all) {
+      if (mutation.name === name) (listener as Listener)(mutation.subject, mutation.value, 'pending');
     }
     return () => listeners.delete(listener as Listener);
   }
 
   /**
-   * Calls back when the server has accepted or refused a change. Use this to reload data that the server
+   * Calls back when the server has confirmed or refused a change. Use this to reload data that the server
    * derives from the change. Returns a disposer.
    */
   onSettled<Name extends MutationName>(
     name: Name,
     callback: (subject: Subject<Name>, value: Value<Name>) => unknown,
   ): () => void {
-    return this.subscribe(name, (subject, value) => {
-      if (!this.pending.has(keyOf(name, subject))) callback(subject, value);
+    return this.subscribe(name, (subject, value, state) => {
+      if (state !== 'pending') callback(subject, value);
     });
   }
 
@@ -156,8 +148,8 @@ export class MutationQueue {
     name: Name,
     callback: (subject: Subject<Name>) => unknown,
   ): () => void {
-    return this.subscribe(name, (subject, _value, isRolledBack) => {
-      if (isRolledBack) callback(subject);
+    return this.subscribe(name, (subject, _value, state) => {
+      if (state === 'refused') callback(subject);
     });
   }
 
@@ -166,8 +158,8 @@ export class MutationQueue {
    * kinds. Resolves when the server has answered or can't be reached.
    */
   async flush(...kinds: MutationName[]): Promise<void> {
-    const matching = [...this.pending].filter(([, { name }]) => kinds.length === 0 || kinds.includes(name));
-    await Promise.all(matching.map(([key]) => this.send(key)));
+    const matching = this.pending.all.filter(({ name }) => kinds.length === 0 || kinds.includes(name));
+    await Promise.all(matching.map((mutation) => this.send(keyOf(mutation))));
   }
 
   /**
@@ -209,15 +201,16 @@ export class MutationQueue {
   }
 
   private settle(mutation: PendingMutation, outcome: 'confirmed' | 'refused'): void {
-    this.pending.delete(keyOf(mutation.name, mutation.subject));
-    this.save(mutation);
+    this.pending.remove(mutation);
+    const value = mutation.confirmedValue;
+    this.settledValues.set(keyOf(mutation), { value, settledAt: nextTimestamp() });
     // After a logout, the change must not be stored, because the account's data is removed from the phone.
     if (outcome === 'confirmed' && !this.signal.aborted) this.confirmed.add(mutation);
-    this.notify(mutation, mutation.confirmedValue);
+    this.notify(mutation, value, outcome);
   }
 
   private async execute(mutation: PendingMutation): Promise<'confirmed' | 'refused' | 'unanswered'> {
-    const { name, subject, value, confirmedValue, createdAt, unconfirmedValues } = mutation;
+    const { value, confirmedValue, createdAt, unconfirmedValues } = mutation;
     const unconfirmed = unconfirmedValues && { confirmedValue, unconfirmedValues };
     const isUndone = value === confirmedValue && !unconfirmed;
     if (isUndone) return 'confirmed';
@@ -226,7 +219,7 @@ export class MutationQueue {
     try {
       const remoteValue = unconfirmed && (await findConflict(mutation, unconfirmed));
       // The user may have changed the value again in the meantime.
-      const latest = this.pending.get(keyOf(name, subject))!;
+      const latest = this.pending.get(keyOf(mutation))!;
       if (remoteValue !== undefined) {
         latest.confirmedValue = remoteValue;
         return 'refused';
@@ -245,37 +238,8 @@ export class MutationQueue {
     if (!this.signal.aborted) void this.backoff.retry(() => this.flush());
   }
 
-  private put(mutation: PendingMutation): void {
-    const key = keyOf(mutation.name, mutation.subject);
-    // Moves the mutation to the end of the map, because pending mutations are sent in the map's order.
-    this.pending.delete(key);
-    this.pending.set(key, mutation);
-    this.localValues.set(key, { value: mutation.value, confirmedAt: Number.POSITIVE_INFINITY });
-  }
-
-  /** Passes the value to the listeners. If the mutation is rolled back, `value` is the previous one. */
-  private notify(mutation: PendingMutation, value: unknown): void {
-    const { name, subject } = mutation;
-    const key = keyOf(name, subject);
-    if (!this.pending.has(key)) this.localValues.set(key, { value, confirmedAt: nextTimestamp() });
-    const isRolledBack = value !== mutation.value;
-    for (const listener of this.listeners.get(name) ?? []) listener(subject, value, isRolledBack);
-  }
-
-  /**
-   * Stores the pending changes. Hundreds of chats can be marked as read at once, so only the first of these
-   * changes is stored immediately, and the others together a moment later.
-   */
-  private save({ name }: PendingMutation): void {
-    if (name === 'read' && this.writeTimer) return;
-    this.write();
-    if (name === 'read') this.writeTimer = setTimeout(() => this.write(), WRITE_DELAY_MS);
-  }
-
-  private write(): void {
-    clearTimeout(this.writeTimer);
-    this.writeTimer = undefined;
-    this.pendingStorage.save([...this.pending.values()].map(storePendingMutation));
+  private notify({ name, subject }: Mutation, value: unknown, state: MutationState): void {
+    for (const listener of this.listeners.get(name) ?? []) listener(subject, value, state);
   }
 }
 
@@ -293,8 +257,6 @@ const mergeConfirmedValues = (earlier: unknown, later: unknown): unknown =>
  * All album photos share a sequence, because the server can only replace the whole album.
  */
 const sequenceOf = ({ name, subject }: Mutation) => (name === 'albumPhoto' ? name : subject);
-
-const keyOf = (name: string, subject: unknown) => `${name} ${subject}`;
 
 export const mutationQueueOf = sessionScoped((services, signal) => {
   const { currentUser, reportError } = services;

@@ -165,7 +165,7 @@ describe('a new avatar', () => {
     mutationQueueOf(services).subscribe('profile', onProfileChange);
     server.refusesUpdates = true;
     void submitLateFace(services, { waitForFace: async () => false, wasFoundLate: async () => true });
-    await vi.waitFor(() => expect(onProfileChange).toHaveBeenLastCalledWith(7, { isFace: false }, true));
+    await vi.waitFor(() => expect(onProfileChange).toHaveBeenLastCalledWith(7, { isFace: false }, 'refused'));
   });
 });
 

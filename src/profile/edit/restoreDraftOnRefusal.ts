@@ -12,14 +12,14 @@ import type { StoredDraft } from './ProfileDraft';
 export function restoreDraftOnRefusal(services: Services): void {
   const { cache, currentUser } = services;
   let lastSaved: ProfileChanges = {};
-  mutationQueueOf(services).subscribe('profile', (_, values, isRolledBack) => {
-    if (!isRolledBack) {
+  mutationQueueOf(services).subscribe('profile', (_, values, state) => {
+    if (state !== 'refused') {
       lastSaved = values;
       return;
     }
     const { avatar, isFace, backgroundImage, ...refused } = lastSaved;
     if (Object.keys(refused).length === 0) return;
-    // After a rollback, `values` are the server's values.
+    // After a refusal, `values` are the server's values.
     const draft: StoredDraft = { ...refused, before: values };
     void cache.cacheReplyJson(currentUser.unsentKey('profile_draft'), draft as JsonObject);
   });
