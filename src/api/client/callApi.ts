@@ -96,93 +96,106 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
     return cached as ApiResult<Output>;
   }
   const call = async () => {
-    const reply = options.guard === false ? undefined : await performCall(method, request, options);
+    const reply = options.guard === false ? undefined : await new ApiCall(method, request, options).run();
     return (hasEmptyReply(method) ? reply !== undefined : reply) as ApiResult<Output>;
   };
   return options.throttle ? throttle(method, call) : call();
 }
 
-/** Resolves with undefined if the call has failed and its error has been handled. */
-async function performCall<Input extends DescMessage, Output extends DescMessage>(
-  method: DescMethodUnary<Input, Output>,
-  request: RequestOf<Input>,
-  options: ApiCallOptions<MessageShape<Output>>,
-): Promise<MessageShape<Output> | undefined> {
-  const { session } = apiEnvironment();
-  const { token } = session;
-  // False if the user has logged out, or another user has logged in, since the call started.
-  const isSameSession = () => session.token === token;
-  recordCall();
-  let reply: MessageShape<Output>;
-  try {
-    reply = await send(method, request, options);
-  } catch (error) {
-    if (!(error instanceof ConnectError)) throw error;
-    if (!isUnanswered(error)) recordReply();
-    // Throw the error, so that the caller can retry later, for example after the account's next login.
-    if (throwsUnanswered(options) && (isUnanswered(error) || !isSameSession())) {
-      // The caller shows no errors. But if the session has expired, the user must be logged out.
-      if (error.code === Code.Unauthenticated && isSameSession()) reportRpcError(error);
-      throw error;
-    }
-    // Ignore the error if the user has logged out. Otherwise, the next user would see it, or even be logged
-    // out.
-    if (isSameSession()) handleFailure(error, options, hasEmptyReply(method));
-    return undefined;
-  }
-  recordReply();
-  if (isSameSession()) {
-    const { cache, cacheIf = () => true, onReply } = options;
-    if (cache && cacheIf(reply)) storeReply(method.output, cache, reply);
-    onReply?.(reply);
-  }
-  return reply;
-}
+/** A call with all its attempts. It belongs to the user who is logged in when it starts. */
+class ApiCall<Input extends DescMessage, Output extends DescMessage> {
+  private readonly session = apiEnvironment().session;
+  private readonly token = this.session.token;
+  private readonly userId = this.session.userId;
 
-async function send<Input extends DescMessage, Output extends DescMessage>(
-  method: DescMethodUnary<Input, Output>,
-  request: RequestOf<Input>,
-  { withoutHeaders, unanswered }: ApiCallOptions<MessageShape<Output>>,
-): Promise<MessageShape<Output>> {
-  const { transport, session } = apiEnvironment();
-  const { userId } = session;
-  const attempt = async (timeout?: number) => {
+  constructor(
+    private readonly method: DescMethodUnary<Input, Output>,
+    private readonly request: RequestOf<Input>,
+    private readonly options: ApiCallOptions<MessageShape<Output>>,
+  ) {}
+
+  /** Resolves with undefined if the call has failed and its error has been handled. */
+  async run(): Promise<MessageShape<Output> | undefined> {
+    recordCall();
+    let reply: MessageShape<Output>;
+    try {
+      reply = await this.send();
+    } catch (error) {
+      if (!(error instanceof ConnectError)) throw error;
+      this.onFailed(error);
+      return undefined;
+    }
+    recordReply();
+    if (this.isSameSession) this.onReply(reply);
+    // Return the reply even after a logout: the caller must know that the server has executed the call.
+    return reply;
+  }
+
+  /** False if the user has logged out, or another user has logged in, since the call started. */
+  private get isSameSession(): boolean {
+    return this.session.token === this.token;
+  }
+
+  private send(): Promise<MessageShape<Output>> {
+    const { unanswered } = this.options;
+    if (unanswered === 'fail without retry' || unanswered === 'throw without retry') return this.attempt();
+    return runWithRetry(() => this.attempt()).catch((error) => {
+      if (unanswered === 'retry after timeout' && isTimeout(error))
+        return runWithRetry(() => this.attempt(SECOND_TIMEOUT_MS));
+      throw error;
+    });
+  }
+
+  private async attempt(timeout?: number): Promise<MessageShape<Output>> {
     // A retry must not contain the token of another user who has logged in since.
-    if (userId && session.userId !== userId) throw new ConnectError('The user has logged out', Code.Canceled);
+    if (this.userId && this.session.userId !== this.userId)
+      throw new ConnectError('The user has logged out', Code.Canceled);
+    const { method, request, options } = this;
     const { headers, timeoutMs } = buildCallOptions();
     const input = typeof request === 'function' ? request() : request;
-    const sentHeaders = withoutHeaders ? undefined : headers;
+    const sentHeaders = options.withoutHeaders ? undefined : headers;
+    const { transport } = apiEnvironment();
     return (await transport.unary(method, undefined, timeout ?? timeoutMs, sentHeaders, input)).message;
-  };
-  if (unanswered === 'fail without retry' || unanswered === 'throw without retry') return attempt();
-  return runWithRetry(() => attempt()).catch((error) => {
-    if (unanswered === 'retry after timeout' && isTimeout(error))
-      return runWithRetry(() => attempt(SECOND_TIMEOUT_MS));
-    throw error;
-  });
-}
+  }
 
-/** Whether the caller handles missing replies itself. */
-const throwsUnanswered = ({ unanswered }: { unanswered?: Unanswered }) =>
-  unanswered === 'throw' || unanswered === 'throw without retry';
+  private onReply(reply: MessageShape<Output>): void {
+    const { cache, cacheIf = () => true, onReply } = this.options;
+    if (cache && cacheIf(reply)) storeReply(this.method.output, cache, reply);
+    onReply?.(reply);
+  }
 
-/** Passes the error to the caller's handlers or shows it to the user. */
-function handleFailure<Reply>(error: ConnectError, options: ApiCallOptions<Reply>, isChange: boolean): void {
-  const { unanswered, cache, expectedErrors = {}, onMissing, onRefused, silent } = options;
-  const isMissing = error.code === Code.NotFound;
-  if (cache && withdrawnCodes.has(error.code)) apiEnvironment().cache.remove(cache);
-  if (isMissing && onMissing) onMissing();
-  else if (Object.hasOwn(expectedErrors, error.rawMessage)) expectedErrors[error.rawMessage]!();
-  else if (!silent) reportRpcError(error, { isAwaited: isAwaited(unanswered, isChange) });
-  if (isRefusal(error)) onRefused?.(error.code);
-}
+  /** Throws the error if the caller retries the call later, for example after the account's next login. */
+  private onFailed(error: ConnectError): void {
+    const { unanswered } = this.options;
+    const callerRetries = unanswered === 'throw' || unanswered === 'throw without retry';
+    if (!isUnanswered(error)) recordReply();
+    if (callerRetries && (isUnanswered(error) || !this.isSameSession)) {
+      // The caller shows no errors. But if the session has expired, the user must be logged out.
+      if (error.code === Code.Unauthenticated && this.isSameSession) reportRpcError(error);
+      throw error;
+    }
+    // Ignore the errors of an earlier session. Otherwise, the next user would see them, or even be logged out.
+    if (this.isSameSession) this.handleError(error);
+  }
 
-/**
- * Whether the user waits for the result, and must see an error even if it was shown before. This is the case
- * for calls that save a change. Calls that only load data are retried automatically.
- */
-function isAwaited(unanswered: Unanswered | undefined, isChange: boolean): boolean {
-  // Some calls with this option only load data.
-  if (unanswered === 'throw') return isChange;
-  return unanswered === 'retry after timeout' || unanswered === 'throw without retry';
+  /** Passes the error to the caller's handlers or shows it to the user. */
+  private handleError(error: ConnectError): void {
+    const { cache, expectedErrors = {}, onMissing, onRefused, silent } = this.options;
+    if (cache && withdrawnCodes.has(error.code)) apiEnvironment().cache.remove(cache);
+    if (error.code === Code.NotFound && onMissing) onMissing();
+    else if (Object.hasOwn(expectedErrors, error.rawMessage)) expectedErrors[error.rawMessage]!();
+    else if (!silent) reportRpcError(error, { isAwaited: this.isAwaited });
+    if (isRefusal(error)) onRefused?.(error.code);
+  }
+
+  /**
+   * Whether the user waits for the result, and must see an error even if it was shown before. This is the
+   * case for calls that save a change. Calls that only load data are retried automatically.
+   */
+  private get isAwaited(): boolean {
+    const { unanswered } = this.options;
+    // Some calls with this option only load data.
+    if (unanswered === 'throw') return hasEmptyReply(this.method);
+    return unanswered === 'retry after timeout' || unanswered === 'throw without retry';
+  }
 }

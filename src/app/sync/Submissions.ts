@@ -3,13 +3,8 @@ import { reportRpcError } from '@/api/client/reportRpcError';
 import { untilReachable } from '@/api/client/untilReachable';
 import type { Services } from '../services';
 import { sessionScoped } from '../session/sessionScoped';
-import { type PersistedValue, persistedValueAt } from '../stores/PersistedValue';
-import {
-  type PendingSubmission,
-  restoreSubmission,
-  type StoredSubmission,
-  storeSubmission,
-} from './PendingSubmission';
+import { persistedValueAt } from '../stores/PersistedValue';
+import { keyOf, type PendingSubmission, PendingSubmissions } from './PendingSubmissions';
 import type { SubmissionKind } from './SubmissionKind';
 import { sendOnce } from './sendOnce';
 
@@ -26,8 +21,7 @@ const MAX_AGE_MS = 24 * 60 * 60 * 1000;
  * From then on, only the user can send it again, and the app only checks whether it has arrived after all.
  */
 export class Submissions {
-  private readonly storage: PersistedValue<StoredSubmission[]>;
-  private readonly pending = new Map<string, PendingSubmission>();
+  private readonly pending: PendingSubmissions;
   private readonly running = new Map<string, Promise<unknown>>();
   /**
    * Submissions that succeeded although the user was told that they had failed, with the times when they were
@@ -40,11 +34,8 @@ export class Submissions {
     /** Aborted when the user logs out. Pending submissions are resumed after the account's next login. */
     private readonly signal: AbortSignal,
   ) {
-    this.storage = persistedValueAt(services, services.currentUser.unsentKey('submissions'), []);
-    for (const stored of this.storage.initialValue) {
-      const submission = restoreSubmission(stored);
-      this.pending.set(keyOf(submission.name, submission.input), submission);
-    }
+    const storageKey = services.currentUser.unsentKey('submissions');
+    this.pending = new PendingSubmissions(persistedValueAt(services, storageKey, []));
   }
 
   /**
@@ -52,7 +43,7 @@ export class Submissions {
    * resolves with undefined.
    */
   submit<Input, Result>(kind: SubmissionKind<Input, Result>, input: Input): Promise<Result | undefined> {
-    const key = keyOf(kind.name, input);
+    const key = keyOf({ name: kind.name, input });
     const submitting =
       this.running.get(key) ?? this.submitOnce(kind, input).finally(() => this.running.delete(key));
     this.running.set(key, submitting);
@@ -61,29 +52,28 @@ export class Submissions {
 
   /** Removes a submission that is complete or that the user has withdrawn. */
   forget({ name }: Pick<SubmissionKind, 'name'>, input: unknown): void {
-    this.pending.delete(keyOf(name, input));
-    this.save();
+    this.pending.remove(keyOf({ name, input }));
   }
 
   /** Whether the submission is being sent, or will be sent once the server can be reached. */
   isPending(name: string, input: unknown): boolean {
-    const submission = this.pending.get(keyOf(name, input));
+    const submission = this.pending.get(keyOf({ name, input }));
     return submission !== undefined && !submission.needsManualRetry;
   }
 
   get hasPending(): boolean {
-    return this.pending.size > 0;
+    return this.pending.all.length > 0;
   }
 
   /** Completes submissions that were still pending when the app was closed or the user logged out. */
   async resume(kinds: readonly SubmissionKind[]): Promise<void> {
-    for (const submission of [...this.pending.values()]) {
+    for (const submission of this.pending.all) {
       const kind = kinds.find(({ name }) => name === submission.name);
       // A newer version of the app may have stored kinds that this one doesn't know.
       if (!kind) continue;
       await untilReachable(0);
       if (this.signal.aborted) return;
-      if (this.isStillPending(submission)) await this.resumeSubmission(kind, submission);
+      if (this.pending.has(submission)) await this.resumeSubmission(kind, submission);
     }
   }
 
@@ -105,12 +95,12 @@ export class Submissions {
     kind: SubmissionKind<Input, Result>,
     input: Input,
   ): Promise<Result | undefined> {
-    const key = keyOf(kind.name, input);
+    const key = keyOf({ name: kind.name, input });
     // If the input was sent before, `sendOnce` first searches for the item that it may have created.
     const previouslySentAt = this.pending.get(key)?.firstSentAt ?? this.foundLater.get(key);
     this.foundLater.delete(key);
     const submission = { name: kind.name, input, firstSentAt: previouslySentAt ?? Date.now() };
-    this.put(submission);
+    this.pending.put(submission);
     try {
       const result = await sendOnce(kind, this.services, {
         ...submission,
@@ -140,7 +130,7 @@ export class Submissions {
     // The session has expired. The submission stays pending until the account's next login.
     if (error.code === Code.Unauthenticated) return;
     await kind.rollback?.(this.services, submission.input);
-    this.put({ ...submission, needsManualRetry: true });
+    this.pending.put({ ...submission, needsManualRetry: true });
     if (kind.onUnanswered) await kind.onUnanswered(this.services, submission.input);
     else reportRpcError(error, { isAwaited: true });
   }
@@ -180,7 +170,7 @@ export class Submissions {
    * succeeds, because it may be a corrected copy of an unanswered one.
    */
   private async checkUnanswered(kind: SubmissionKind): Promise<void> {
-    for (const submission of [...this.pending.values()]) {
+    for (const submission of this.pending.all) {
       if (submission.needsManualRetry && submission.name === kind.name)
         await this.checkExisting(kind, submission);
     }
@@ -194,9 +184,9 @@ export class Submissions {
     const { input, firstSentAt, needsManualRetry } = submission;
     try {
       const result = await kind.findExisting(this.services, input, firstSentAt);
-      if (!this.isStillPending(submission)) return;
+      if (!this.pending.has(submission)) return;
       if (result !== undefined) {
-        this.foundLater.set(keyOf(kind.name, input), firstSentAt);
+        this.foundLater.set(keyOf(submission), firstSentAt);
         if (needsManualRetry) await kind.onFoundLater?.(this.services, input, result);
       }
       await this.settle(kind, submission, result);
@@ -207,25 +197,6 @@ export class Submissions {
       this.services.reportError(error);
     }
   }
-
-  /**
-   * Returns false if the submission was completed, sent again or withdrawn while the app was waiting for the
-   * server.
-   */
-  private isStillPending(submission: PendingSubmission): boolean {
-    return this.pending.get(keyOf(submission.name, submission.input)) === submission;
-  }
-
-  private put(submission: PendingSubmission): void {
-    this.pending.set(keyOf(submission.name, submission.input), submission);
-    this.save();
-  }
-
-  private save(): void {
-    this.storage.save([...this.pending.values()].map(storeSubmission));
-  }
 }
-
-const keyOf = (name: string, input: unknown) => `${name} ${JSON.stringify(input)}`;
 
 export const submissionsOf = sessionScoped((services, signal) => new Submissions(services, signal));
