@@ -8,30 +8,10 @@ import {
 import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import { type UserMetaExtended, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import type { Table } from '@/device/storage/Table';
+import { isAccountKey, survivesClearing } from './cacheKeys';
 import { isJsonObject, readJson } from './readJson';
 import { refreshRelativeTimes } from './refreshRelativeTimes';
-import { isUnsentKey } from './unsentKeys';
 import { WRITTEN_DAYS_KEY, WrittenDays } from './WrittenDays';
-
-/** The entries of the signed-in user whose keys don't start with the user's id. */
-const accountKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly'];
-
-/**
- * The ends of keys such as "7_user_info". These entries and those in `accountKeys` stay when the user clears
- * the cache. Deleting them would reset search filters or leave pages empty.
- */
-const persistentSuffixes = [
-  '_filter_items',
-  '_city_region',
-  '_ban_info',
-  '_my_block_list',
-  '_my_post_list',
-  '_security_sso_info',
-  '_user_info',
-];
-
-/** Whether the entry belongs to an account. All other entries are copies of public data. */
-const isAccountKey = (key: string) => accountKeys.includes(key) || /^\d+_/.test(key);
 
 /**
  * Caches the server's latest replies, so that pages can show something immediately. Also caches the people
@@ -39,11 +19,8 @@ const isAccountKey = (key: string) => accountKeys.includes(key) || /^\d+_/.test(
  */
 export class LocalCacheService {
   private readonly writtenDays: WrittenDays;
-  /**
-   * True after the user has logged out, until the next login. Replies that arrive during this time belong to
-   * the previous account and aren't cached.
-   */
-  private isClosed = false;
+  /** False between a logout and the next login. Replies that arrive then belong to the previous account. */
+  private isOpen = true;
 
   constructor(
     private readonly replies: Table<string>,
@@ -53,7 +30,7 @@ export class LocalCacheService {
   }
 
   async cacheReplyJson(key: string, value: JsonValue): Promise<void> {
-    if (this.isClosed) return;
+    if (!this.isOpen) return;
     // The write starts before the first `await`, so that the next read finds the new value.
     const writing = ignoreErrors(() => this.replies.write(new Map([[key, JSON.stringify(value)]])));
     if (!isAccountKey(key)) await this.writtenDays.record(key);
@@ -107,14 +84,13 @@ export class LocalCacheService {
 
   /** Clears the cache at the user's request, except for entries that the user would miss. */
   async clearExceptPersistent(userId: number): Promise<void> {
-    const persistent = new Set([...accountKeys, ...persistentSuffixes.map((suffix) => `${userId}${suffix}`)]);
     this.writtenDays.reset();
-    await ignoreErrors(() => this.removeExcept((key) => persistent.has(key) || isUnsentKey(key)));
+    await ignoreErrors(() => this.removeExcept(survivesClearing(userId)));
   }
 
   /** Call this when a user logs in. */
   open(): void {
-    this.isClosed = false;
+    this.isOpen = true;
   }
 
   /**
@@ -122,7 +98,7 @@ export class LocalCacheService {
    * other methods, rejects if the phone can't remove the data, because the next user could see it.
    */
   async clearAccount(survives: (key: string) => boolean): Promise<void> {
-    this.isClosed = true;
+    this.isOpen = false;
     this.writtenDays.reset();
     await this.removeExcept(survives);
     await this.imUsers.remove(await this.imUsers.keys());
@@ -138,7 +114,7 @@ export class LocalCacheService {
   }
 
   async writeImUsers(users: ReadonlyMap<string, UserMetaExtended>): Promise<void> {
-    if (this.isClosed || users.size === 0) return;
+    if (!this.isOpen || users.size === 0) return;
     const texts = new Map(
       [...users].map(([id, user]) => [id, JSON.stringify(messageToJsonMap(UserMetaExtendedSchema, user))]),
     );
