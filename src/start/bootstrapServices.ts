@@ -12,6 +12,7 @@ import { createErrorReporter } from '@/app/phone/reportErrors';
 import type { Services } from '@/app/services';
 import { Bans } from '@/app/session/Bans';
 import { CurrentUserController } from '@/app/session/CurrentUserController';
+import { LogoutSteps } from '@/app/session/LogoutSteps';
 import { AppSettingsService, type SystemSettings } from '@/app/settings/AppSettingsService';
 import { KeyValueStore } from '@/app/stores/KeyValueStore';
 import { LocalCacheService } from '@/app/stores/LocalCacheService';
@@ -80,7 +81,8 @@ async function createServices(phone: Phone): Promise<Services> {
   ]);
   const cache = new LocalCacheService(replies, imUsers);
   const settings = new AppSettingsService(store, phone.display);
-  const currentUser = new CurrentUserController(store, cache, reportError, () => removeFiles(services));
+  const logoutSteps = new LogoutSteps(store, cache, reportError, () => removeFiles(services));
+  const currentUser = new CurrentUserController(store, cache, logoutSteps);
   const links = new AppLinks(currentUser, { openAppLink, openOutsideLink });
   const notifications = phone.openNotifications((payload) => links.handleNotificationTap(payload));
   const services: Services = {

@@ -11,8 +11,8 @@ import { navigator } from '../navigation/Navigator';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import type { UnsentKey, UnsentKind } from '../stores/unsentKeys';
-import { survivesAccountDeletion, survivesLogout } from './deviceKeys';
-import { PendingLogouts } from './PendingLogouts';
+import { t } from '../texts/texts';
+import type { LogoutReason, LogoutSteps } from './LogoutSteps';
 import { SessionScope } from './SessionScope';
 
 const accountParts = {
@@ -23,17 +23,9 @@ const accountParts = {
 type AccountPart = keyof typeof accountParts;
 
 interface LogoutOptions {
-  /** The account was deleted on the server, so there is no session left to end there. */
   isAccountDeleted?: boolean;
-  /** Shown on the login page. Undefined if the user has simply logged out. */
+  /** Why the server has ended the session. The login page shows this message. */
   message?: string;
-}
-
-type LogoutReason = 'requested' | 'sessionEnded' | 'accountDeleted';
-
-function logoutReason({ isAccountDeleted, message }: LogoutOptions): LogoutReason {
-  if (isAccountDeleted) return 'accountDeleted';
-  return message ? 'sessionEnded' : 'requested';
 }
 
 /** The loading indicator stays this long after a logout. */
@@ -48,10 +40,10 @@ export class CurrentUserController implements ApiSession {
   loggingOut = false;
   firstRegister: boolean;
   /**
-   * Set while the app waits for the server to delete the account. If the server ends the session first, the
-   * deletion has succeeded, and the user is logged out with these options.
+   * True while the app waits for the server to delete the account. If the server ends the session first, the
+   * deletion has succeeded.
    */
-  pendingDeletion?: LogoutOptions = undefined;
+  private isDeletionPending = false;
   /**
    * Stays the same after a logout until the next login, because pages that are still closing render data of
    * the old session.
@@ -61,17 +53,11 @@ export class CurrentUserController implements ApiSession {
   profile = create(GetProfileReplySchema);
   membership = create(GetMemberInfoReplySchema);
 
-  private readonly logoutCallbacks: (() => unknown)[] = [];
-  private readonly pendingLogouts: PendingLogouts;
-
   constructor(
     private readonly store: KeyValueStore,
     private readonly cache: LocalCacheService,
-    private readonly reportError: (error: unknown) => void,
-    /** Removes the account's messages, notifications and files, except files that a draft needs. */
-    private readonly removeFiles: () => Promise<unknown>,
+    private readonly logoutSteps: LogoutSteps,
   ) {
-    this.pendingLogouts = new PendingLogouts(store);
     this.token = store.getString('token');
     this.firstRegister = store.getBool('first_register');
     makeAutoObservable(this, { profile: observable, membership: observable }, { deep: false });
@@ -107,8 +93,7 @@ export class CurrentUserController implements ApiSession {
    * was closed during a logout, finishes the logout instead.
    */
   async restore(): Promise<void> {
-    if (this.store.has('leaving_user')) await this.removeAccountData(this.store.getInt('leaving_user'));
-    void this.pendingLogouts.flush();
+    if (await this.logoutSteps.resume()) this.reset();
     if (!this.token) return;
     await this.restorePart('profile', User.getProfile);
     runInAction(() => {
@@ -173,56 +158,34 @@ export class CurrentUserController implements ApiSession {
    * Registers a callback that removes the account's data from a service that isn't session-scoped. Callbacks
    * run in the order of registration, after the session's own objects have ended. API calls still work.
    */
-  onLogout(end: () => unknown): void {
-    this.logoutCallbacks.push(end);
+  onLogout(callback: () => unknown): void {
+    this.logoutSteps.addCallback(callback);
   }
 
-  /**
-   * Ends the session on the phone and on the server and opens the
-   * login page. Continues if one of the steps fails.
-   */
+  /** Asks the server to delete the account, and logs out when it is deleted. */
+  async deleteAccount(reason: string, personalReason: string): Promise<void> {
+    this.isDeletionPending = true;
+    const onRefused = () => {
+      this.isDeletionPending = false;
+    };
+    if (await User.deregister(reason, personalReason, onRefused))
+      await this.logout({ isAccountDeleted: true });
+  }
+
+  /** Ends the session on the phone and on the server and opens the login page. */
   async logout(options: LogoutOptions = {}): Promise<void> {
     if (this.loggingOut || !this.token) return;
-    const { userId } = this;
-    const { avatar, nickname, imUid } = this.profile;
-    const finalOptions = this.withPendingDeletion(options);
-    const reason = logoutReason(finalOptions);
     this.loggingOut = true;
-    await this.recordLogout(reason);
-    await this.attempt(() => this.session.end(this.reportError));
-    for (const callback of this.logoutCallbacks) await this.attempt(callback);
-    // Don't wait for the server, because it may be unreachable.
-    void this.pendingLogouts.flush();
-    // The login page doesn't show the avatar and the name of a deleted account.
-    await this.storeLastUser(
-      reason === 'accountDeleted' ? { avatar: '', nickname: '' } : { avatar, nickname },
-    );
-    const survives =
-      reason === 'accountDeleted'
-        ? survivesAccountDeletion({ userId, imUid })
-        : survivesLogout(userId, reason === 'sessionEnded');
-    await this.removeAccountData(userId, survives);
-    setTimeout(() => this.finishLogout(finalOptions.message), LOGOUT_INDICATOR_MS);
+    const reason = this.logoutReason(options);
+    await this.logoutSteps.run(reason, this);
+    this.reset();
+    const message = reason === 'accountDeleted' ? t('accountDeleted') : options.message;
+    setTimeout(() => this.finishLogout(message), LOGOUT_INDICATOR_MS);
   }
 
-  /** Stores what the next start of the app needs to complete the logout if the app is closed now. */
-  private async recordLogout(reason: LogoutReason): Promise<void> {
-    const { token, userId } = this;
-    // If the server has ended the session, the next start uses the old token once more instead. The server
-    // refuses it again, and the user still sees why they were logged out.
-    if (reason === 'requested') await this.attempt(() => this.store.setInt('leaving_user', userId));
-    if (reason !== 'accountDeleted') await this.attempt(() => this.pendingLogouts.add(token));
-  }
-
-  /** Returns the options of the pending account deletion if the session has ended because of it. */
-  private withPendingDeletion(options: LogoutOptions): LogoutOptions {
-    return logoutReason(options) === 'sessionEnded' ? (this.pendingDeletion ?? options) : options;
-  }
-
-  /** Stores the avatar and the name of the user who is logging out. The login page shows them. */
-  private async storeLastUser({ avatar, nickname }: { avatar: string; nickname: string }): Promise<void> {
-    await this.attempt(() => this.store.setString('user_avatar', avatar));
-    await this.attempt(() => this.store.setString('user_nickname', nickname));
+  private logoutReason({ isAccountDeleted, message }: LogoutOptions): LogoutReason {
+    if (isAccountDeleted || (message && this.isDeletionPending)) return 'accountDeleted';
+    return message ? 'sessionEnded' : 'requested';
   }
 
   private finishLogout(message: string | undefined): Promise<void> {
@@ -232,32 +195,12 @@ export class CurrentUserController implements ApiSession {
     return showSessionExpiredLogin(message);
   }
 
-  /** Removes the account's data from the phone, except unsent data. */
-  private async removeAccountData(userId: number, survives = survivesLogout(userId)): Promise<void> {
-    // If the app is closed before everything is removed, it removes the rest at its next start.
-    await this.attempt(() => this.store.setInt('leaving_user', userId));
-    await this.attempt(() => this.store.removeExcept(survives));
-    await this.attempt(() => this.cache.clearAccount(survives));
-    await this.attempt(this.removeFiles);
-    await this.attempt(() => this.store.remove('leaving_user'));
-    this.reset();
-  }
-
   private reset(): void {
     this.resetParts();
     this.token = '';
     this.firstRegister = false;
     this.loggedIn = false;
-    this.pendingDeletion = undefined;
-  }
-
-  /** Runs a step of the logout. If it fails, the error is reported, and the logout continues. */
-  private async attempt(step: () => unknown): Promise<void> {
-    try {
-      await step();
-    } catch (error) {
-      this.reportError(error);
-    }
+    this.isDeletionPending = false;
   }
 
   private resetParts(): void {
@@ -284,7 +227,7 @@ export class CurrentUserController implements ApiSession {
     if (!token) return false;
     const reply = await fetch();
     if (!reply || this.token !== token) return false;
-    runInAction(() => Object.assign(this, { [part]: reply, pendingDeletion: undefined }));
+    runInAction(() => Object.assign(this, { [part]: reply, isDeletionPending: false }));
     return true;
   }
 }

@@ -1,10 +1,12 @@
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Search } from '@/api/client/search';
+import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { navigator } from '../navigation/Navigator';
+import { mutationQueueOf } from '../sync/MutationQueue';
 import { prepareSessionTest, readTable, signedIn } from './testSession';
 
 /** The message with which the server ends an expired session. */
@@ -232,6 +234,19 @@ describe('a logout', () => {
     await vi.waitFor(() => expect(restarted.services.store.getStringList('ended_tokens')).toEqual([]));
     expect(endedSessions).toEqual(['Bearer token-7']);
     expect(restarted.services.currentUser.token).toBe('token-8');
+  });
+
+  it('takes only a few seconds if the server doesn’t answer the user’s last changes', async () => {
+    const neverReply = () => new Promise<object>(() => {});
+    const { services } = await startTestApp({
+      ...signedIn,
+      backEnd: (router) => router.service(Post, { likePost: neverReply }),
+    });
+    void mutationQueueOf(services).mutate('like', 1, { from: false, to: true, debounceMs: 2000 });
+    void services.currentUser.logout();
+    await vi.advanceTimersByTimeAsync(4000);
+    expect(services.currentUser.token).toBe('');
+    expect(services.store.getString('7_choices')).toContain('like');
   });
 
   it('isn’t sent to the server if the account was deleted', async () => {

@@ -1,5 +1,4 @@
 import { makeAutoObservable } from 'mobx';
-import { User } from '@/api/client/user';
 import type { BanInfoItem } from '@/api/schema/gen/user/v1/user_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -72,16 +71,7 @@ export class DeleteAccountController implements PageController {
     if (!reason) return;
     // The text field is hidden for the other reasons, but it may still contain text.
     const personalReason = reason === 'leaveReasonOther' ? this.otherReason : '';
-
-    const { currentUser } = services;
-    const deletion = { isAccountDeleted: true, message: t('accountDeleted') };
-    // If the response gets lost, a later request will fail because the session has ended. The app then logs
-    // the user out and shows this message.
-    currentUser.pendingDeletion = deletion;
-    const onRefused = () => {
-      currentUser.pendingDeletion = undefined;
-    };
-    if (await User.deregister(t(reason), personalReason, onRefused)) await currentUser.logout(deletion);
+    await services.currentUser.deleteAccount(t(reason), personalReason);
   }
 
   private async showBan({ reason, isPermanent, endTime }: BanInfoItem): Promise<void> {
