@@ -174,7 +174,7 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
       if (error.code === Code.Unauthenticated && this.isSameSession) reportRpcError(error);
       throw error;
     }
-    // Ignore the errors of an earlier session. Otherwise, the next user would see them, or even be logged out.
+    // Ignore errors of an earlier session. Otherwise, the next user would see them, or even be logged out.
     if (this.isSameSession) this.handleError(error);
   }
 
