@@ -24,8 +24,7 @@ export class CallSocket {
     message: Uint8Array,
     signal?: AbortSignal | null,
   ): Promise<Response> {
-    if (this.connection?.isIdle) this.connection.close();
-    await this.connection?.check?.finished;
+    await this.connection?.closeIfDead();
     signal?.throwIfAborted();
     if (!this.connection || this.connection.isClosed) this.connection = new CallConnection(this.url);
     return this.connection.call(path, headers, message, signal);
@@ -50,12 +49,12 @@ interface PendingCall {
 class CallConnection {
   /** A closed connection can't be reopened. The next call needs a new one. */
   isClosed = false;
-  /** Set while it is unclear whether the connection is dead. New calls wait until the check has finished. */
-  check: ConnectionCheck | undefined;
   private readonly socket: WebSocket;
   private readonly pending = new Map<number, PendingCall>();
   private lastCallId = 0;
   private lastReceivedAt = Date.now();
+  /** Set while it is unclear whether the connection is dead. */
+  private check: ConnectionCheck | undefined;
 
   constructor(url: string) {
     this.socket = openWebSocket(url);
@@ -64,7 +63,13 @@ class CallConnection {
     this.socket.onclose = () => this.close();
   }
 
-  get isIdle(): boolean {
+  /** Call this before each call. Waits while it is unclear whether the connection is dead. */
+  async closeIfDead(): Promise<void> {
+    if (this.isIdle) this.close();
+    await this.check?.finished;
+  }
+
+  private get isIdle(): boolean {
     // If calls are pending and none has timed out, the server may just be slow.
     const mayBeSlow = this.pending.size > 0 && !this.check;
     // The difference is negative if the phone's clock was set back. The idle time is then unknown.
@@ -98,6 +103,7 @@ class CallConnection {
     this.pending.delete(id);
     call.reject(reason);
     this.send(id);
+    // The app only cancels calls that have timed out, so a connection that was silent since may be dead.
     const isSilent = this.lastReceivedAt <= call.sentAt;
     if (isSilent) this.check ??= new ConnectionCheck(() => this.close());
   }

@@ -168,9 +168,7 @@ export class ImController implements ImSession {
   async tryAgain(): Promise<void> {
     if (this.firstSync === 'failed') {
       await this.connection.disconnect();
-      runInAction(() => {
-        this.firstSync = 'underway';
-      });
+      this.setFirstSync('underway');
     }
     const { currentUser } = this.services;
     if (!currentUser.loggedIn) await currentUser.refreshCurrentUserIfSet();
@@ -253,9 +251,7 @@ export class ImController implements ImSession {
     banners.dismiss('fresher');
     await this.store.end();
     await this.connection.disconnect({ isLogout: true });
-    runInAction(() => {
-      this.firstSync = 'underway';
-    });
+    this.setFirstSync('underway');
     await this.unread.refresh();
     await this.login.end();
   }
@@ -275,9 +271,12 @@ export class ImController implements ImSession {
   }
 
   private finishFirstSync(result: 'done' | 'failed'): void {
-    if (this.firstSync === 'done') return;
+    if (this.firstSync !== 'done') this.setFirstSync(result);
+  }
+
+  private setFirstSync(state: ImController['firstSync']): void {
     runInAction(() => {
-      this.firstSync = result;
+      this.firstSync = state;
     });
   }
 

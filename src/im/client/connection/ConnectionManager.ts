@@ -125,8 +125,7 @@ export class ConnectionManager implements AttemptListener {
    */
   enqueueSend(message: MessageRecord): void {
     this.sendQueue.add(message, this.options().uid);
-    if (this.isSessionReady()) void this.sendQueue.flush(this.attempt!);
-    else void this.connect();
+    this.flushOrConnect();
   }
 
   cancelSends(shouldCancel: (message: MessageRecord) => boolean): void {
@@ -161,6 +160,12 @@ export class ConnectionManager implements AttemptListener {
       this.sendQueue.onSendack(packet);
       void this.sendQueue.flush(this.attempt!);
     }
+  }
+
+  /** Sends the pending messages now if the client is connected, and otherwise as soon as it is. */
+  private flushOrConnect(): void {
+    if (this.isSessionReady()) void this.sendQueue.flush(this.attempt!);
+    else void this.connect();
   }
 
   private get isPaused(): boolean {
@@ -235,6 +240,11 @@ export class ConnectionManager implements AttemptListener {
     this.sendQueue.onDisconnected();
   }
 
+  private replaceConnection(): void {
+    this.tearDown();
+    void this.connect();
+  }
+
   /** Disconnects until `connect` is called again. */
   private stop(): void {
     this.network.stopChecks();
@@ -265,9 +275,7 @@ export class ConnectionManager implements AttemptListener {
     } else if (this.network.hasSettled) {
       this.network.clearChange();
       const isConnecting = this.attempt && !this.attempt.isReady();
-      if (isConnecting) return;
-      this.tearDown();
-      void this.connect();
+      if (!isConnecting) this.replaceConnection();
     } else if (!this.network.hasChanged && !this.attempt) {
       this.scheduleReconnect();
     }
@@ -293,17 +301,14 @@ export class ConnectionManager implements AttemptListener {
   private async checkNetworkAfterReturn(): Promise<void> {
     const check = this.network.query();
     this.returnCheck = check;
-    try {
-      const kinds = await check;
-      if (this.returnCheck !== check) return;
-      this.returnCheck = undefined;
-      this.resumeOnNetwork(kinds);
-    } catch (error) {
+    const kinds = await check.catch((error) => {
       this.ports.log.debug(`Foreground network check failed: ${errorType(error)}`);
-      if (this.returnCheck !== check) return;
-      this.tearDown();
-      void this.connect();
-    }
+    });
+    const isOutdated = this.returnCheck !== check;
+    if (isOutdated) return;
+    this.returnCheck = undefined;
+    if (kinds) this.resumeOnNetwork(kinds);
+    else this.replaceConnection();
   }
 
   private resumeOnNetwork(kinds: readonly NetworkKind[]): void {
@@ -317,7 +322,6 @@ export class ConnectionManager implements AttemptListener {
       return;
     }
     if (this.attempt && this.network.kinds !== before) this.tearDown();
-    if (this.isSessionReady()) void this.sendQueue.flush(this.attempt!);
-    else void this.connect();
+    this.flushOrConnect();
   }
 }

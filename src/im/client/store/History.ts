@@ -38,7 +38,7 @@ const FROM_CHANNEL = `FROM message WHERE ${IN_CHANNEL}`;
  * Reads pages of a chat, and finds messages that are missing on this phone. The server numbers the messages
  * of a channel consecutively (`messageSeq`), and deleted messages stay in the database. So if a number isn't
  * stored, its message must be loaded from the server. For example, if the page contains the messages 36, 33 and
- * 30, the range from 35 down to 30 is missing.
+ * 30, the messages from 35 down to 31 are loaded.
  */
 export class History {
   constructor(
