@@ -34,7 +34,7 @@ export class PlaceEditController {
   /** Called when the user goes back although there are unsaved changes. */
   async confirmLeave(): Promise<void> {
     if (!(await confirmDiscard())) return;
-    this.form.reset();
+    this.form.discardChanges();
     this.leave();
   }
 

@@ -1,4 +1,4 @@
-import { create, type JsonObject, type MessageInitShape } from '@bufbuild/protobuf';
+import { create, type JsonObject, type JsonValue, type MessageInitShape } from '@bufbuild/protobuf';
 import { compareStructural, makeAutoObservable, observable, runInAction } from 'mobx';
 import { mergeProto3Json, messageToJsonMap } from '@/api/client/protoJson';
 import {
@@ -16,6 +16,7 @@ import { type TextKey, t } from '@/app/texts/texts';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { isBlank } from '@/ui_kit/text/isBlank';
+import { mergePlaceVersions } from './mergePlaceVersions';
 import { type PictureField, PlacePictures } from './PlacePictures';
 import { PositionPicker } from './PositionPicker';
 
@@ -27,11 +28,10 @@ type PlaceFields = MessageInitShape<typeof ApplyClubReqSchema>;
 type SendPlace = (place: ApplyClubReq) => Promise<unknown>;
 
 interface EditedPlace {
-  /** The fields as they were on the server when the form was opened. */
   fields: PlaceFields;
   /** Whether the category and the name can no longer be changed. */
   hasFixedName: boolean;
-  /** Fetches the fields again, because other users may have edited them since the form was opened. */
+  /** Fetches the fields again, because other users may have edited them in the meantime. */
   fetchFields: () => Promise<PlaceFields | undefined>;
 }
 
@@ -40,14 +40,14 @@ interface EditedPlace {
  * edited place, the form merges in the changes that other users have made in the meantime.
  */
 export class PlaceForm {
-  /** The request that will be sent. It refers to new pictures by their local paths. */
+  /** What the user sees and edits. It refers to new pictures by their local paths. */
   place: ApplyClubReq;
   isSent = false;
   readonly position: PositionPicker;
   readonly pictures: PlacePictures;
   readonly hasFixedName: boolean;
-  /** The place's fields as they were last fetched from the server. Empty for a new place. */
-  private original: PlaceFields;
+  /** The place as it was last fetched from the server. Empty for a new place. */
+  private serverPlace: ApplyClubReq;
   private readonly action: BlockingAction;
 
   constructor(
@@ -55,9 +55,9 @@ export class PlaceForm {
     /** Undefined if the form adds a new place. */
     private readonly editedPlace?: EditedPlace,
   ) {
-    this.original = editedPlace?.fields ?? {};
+    this.serverPlace = placeOf(editedPlace?.fields ?? {});
     this.hasFixedName = editedPlace?.hasFixedName ?? false;
-    this.place = withContactRow(this.original);
+    this.place = withContactRow(this.serverPlace);
     this.position = new PositionPicker(services, this);
     this.pictures = new PlacePictures(services, this);
     this.action = new BlockingAction(services.reportError);
@@ -65,20 +65,12 @@ export class PlaceForm {
   }
 
   get isChanged(): boolean {
-    return !compareStructural(this.currentJson, this.originalJson);
+    return !compareStructural(this.submittedPlace, this.serverPlace);
   }
 
   /** The place without the rows for contacts that the user has left empty. */
   private get submittedPlace(): ApplyClubReq {
     return withoutEmptyContacts(this.place);
-  }
-
-  private get currentJson(): JsonObject {
-    return messageToJsonMap(ApplyClubReqSchema, this.submittedPlace);
-  }
-
-  private get originalJson(): JsonObject {
-    return messageToJsonMap(ApplyClubReqSchema, withoutEmptyContacts(withContactRow(this.original)));
   }
 
   autosaveAs(key: UnsentKey): Disposer {
@@ -87,15 +79,13 @@ export class PlaceForm {
 
   /** The draft to store. Undefined if the user hasn't changed anything, or has already sent the form. */
   get draft(): JsonObject | undefined {
-    const { isChanged, isSent, currentJson, position, originalJson, pictures } = this;
-    if (!isChanged || isSent) return undefined;
+    if (!this.isChanged || this.isSent) return undefined;
     return {
-      ...currentJson,
-      foundAddress: position.foundAddress,
-      // When the draft is restored, the original values show which fields this user or other users have
-      // changed.
-      before: originalJson,
-      uploaded: pictures.uploadedPaths,
+      ...messageToJsonMap(ApplyClubReqSchema, this.submittedPlace),
+      foundAddress: this.position.foundAddress,
+      // When the draft is restored, this version shows which fields the user has changed.
+      before: messageToJsonMap(ApplyClubReqSchema, this.serverPlace),
+      uploaded: this.pictures.uploadedPaths,
     };
   }
 
@@ -121,16 +111,15 @@ export class PlaceForm {
   async restore(draft: JsonObject): Promise<void> {
     if (this.isChanged) return;
     this.position.restore(String(draft.foundAddress ?? ''));
-    this.place = withContactRow(
-      mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), draft, { ignoreUnknownFields: true }),
-    );
-    if (draft.before) this.updateUnchangedFields(draft.before as JsonObject);
+    const [base, mine] = [placeFromJson(draft.before ?? {}), placeFromJson(draft)];
+    this.place = withContactRow(mergePlaceVersions({ base, mine, theirs: this.serverPlace }));
     await this.pictures.restore((draft.uploaded ?? {}) as Record<string, string>);
   }
 
-  reset(): void {
+  /** Call this before the form closes, so that the changes aren't kept as a draft. */
+  discardChanges(): void {
     this.pictures.deleteFiles();
-    this.place = withContactRow(this.original);
+    this.place = withContactRow(this.serverPlace);
   }
 
   change(values: Partial<ApplyClubReq>): void {
@@ -146,7 +135,7 @@ export class PlaceForm {
   }
 
   restorePublishedPicture(field: PictureField): void {
-    this.change({ [field]: this.original[field] ?? '' });
+    this.change({ [field]: this.serverPlace[field] });
   }
 
   /**
@@ -162,7 +151,7 @@ export class PlaceForm {
   }
 
   private async uploadAndSend(send: SendPlace): Promise<void> {
-    if (!(await this.refetchOriginal())) return;
+    if (!(await this.mergeLatestEdits())) return;
     const pictures = await this.pictures.upload().catch(this.services.reportError);
     if (!pictures) return showToast(t('submitFailed'));
     const isSent = Boolean(await send({ ...this.submittedPlace, ...pictures }));
@@ -172,33 +161,28 @@ export class PlaceForm {
     if (isSent) this.pictures.deleteFiles();
   }
 
-  /** Resolves to false if the request fails. The user has then seen an error. */
-  private async refetchOriginal(): Promise<boolean> {
+  /**
+   * Merges in what other users have edited in the meantime. Resolves to false if the request fails. The user
+   * has then seen an error.
+   */
+  private async mergeLatestEdits(): Promise<boolean> {
     if (!this.editedPlace) return true;
-    const latest = await this.editedPlace.fetchFields();
-    if (!latest) return false;
+    const fields = await this.editedPlace.fetchFields();
+    if (!fields) return false;
     runInAction(() => {
-      const previousOriginal = this.originalJson;
-      this.original = latest;
-      this.updateUnchangedFields(previousOriginal);
+      const [base, mine, theirs] = [this.serverPlace, this.submittedPlace, placeOf(fields)];
+      this.place = withContactRow(mergePlaceVersions({ base, mine, theirs }));
+      this.serverPlace = theirs;
     });
     return true;
   }
-
-  /**
-   * Copies other users' edits into the fields that this user hasn't changed. `previousOriginal` contains the
-   * fields from the server on which this user's changes are based.
-   */
-  private updateUnchangedFields(previousOriginal: JsonObject): void {
-    const { currentJson, originalJson } = this;
-    const latest = withContactRow(this.original);
-    for (const field of Object.keys(this.original) as (keyof PlaceFields)[]) {
-      const isUnchanged = compareStructural(currentJson[field], previousOriginal[field]);
-      const isOutdated = !compareStructural(originalJson[field], previousOriginal[field]);
-      if (isUnchanged && isOutdated) this.change({ [field]: latest[field] });
-    }
-  }
 }
+
+const placeOf = (fields: PlaceFields): ApplyClubReq =>
+  withoutEmptyContacts(create(ApplyClubReqSchema, fields));
+
+const placeFromJson = (json: JsonValue): ApplyClubReq =>
+  mergeProto3Json(ApplyClubReqSchema, create(ApplyClubReqSchema), json, { ignoreUnknownFields: true });
 
 function withoutEmptyContacts(place: ApplyClubReq): ApplyClubReq {
   const contactExtra = place.contactExtra.filter(({ type, id }) => type.trim() || id.trim());
@@ -206,8 +190,5 @@ function withoutEmptyContacts(place: ApplyClubReq): ApplyClubReq {
 }
 
 /** The form always shows at least one row for a contact. */
-function withContactRow(fields: PlaceFields): ApplyClubReq {
-  const place = create(ApplyClubReqSchema, fields);
-  if (place.contactExtra.length === 0) place.contactExtra.push(create(ContactExtraSchema));
-  return place;
-}
+const withContactRow = (place: ApplyClubReq): ApplyClubReq =>
+  place.contactExtra.length > 0 ? place : { ...place, contactExtra: [create(ContactExtraSchema)] };
