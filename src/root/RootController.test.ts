@@ -108,17 +108,27 @@ it('switching tabs reports the user as online, at most once every 2 minutes', as
   expect(countReports()).toBe(2);
 });
 
-it('a tab’s introduction appears only on that tab, until the user closes the introduction', async () => {
+it('a guide appears only on its own tab, until the user closes the guide', async () => {
   const { root, services } = await openRoot();
   const shown: string[] = [];
-  const stop = autorun(() => shown.push(root.shownGuides.join()));
+  const stop = autorun(() => shown.push(`${root.shownTab} tab: ${root.shownGuides.join(', ')}`));
+  root.showGuide('feed');
   root.showGuide('map');
+  // This guide explains the list of people nearby, which is also on the map tab.
   root.showGuide('near');
-  root.showTab('near');
+  root.showTab('post');
   root.showTab('map');
   root.dismissGuide('near');
   stop();
-  expect(shown).toEqual(['', 'map', 'map,near', '', 'map,near', 'map']);
+  expect(shown).toEqual([
+    'map tab: ',
+    'map tab: ',
+    'map tab: map',
+    'map tab: map, near',
+    'post tab: feed',
+    'map tab: map, near',
+    'map tab: map',
+  ]);
   expect(services.store.getBool('is_show_guid_near')).toBe(true);
 });
 

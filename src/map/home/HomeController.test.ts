@@ -78,7 +78,7 @@ describe('when the user returns to the app, the Home tab', () => {
     camera.setView({ center: beijing, zoom: 11 }, 'gesture');
     leaveFor(60);
     await vi.waitFor(() => expect(countCalls('QueryMapHome')).toBe(1));
-    await vi.waitFor(() => expect(home.map.isLoading).toBe(false));
+    await vi.waitFor(() => expect(home.map.loader.isLoading).toBe(false));
     expect(countCalls('QueryMapHome')).toBe(1);
     expect(camera).toMatchObject({ center: beijing, zoom: 11 });
   });

@@ -181,7 +181,7 @@ export class HomeController implements PageController {
 
   /** Called when the server announces a new person or place nearby. */
   showNewcomers(): void {
-    if (this.canShowPeople) this.map.showNewcomers();
+    if (this.canShowPeople) this.map.loader.loadNewcomers();
   }
 
   private refreshAfterAbsence(): void {
@@ -191,7 +191,7 @@ export class HomeController implements PageController {
   }
 
   private applyFilter(): void {
-    void this.map.applyFilter();
+    void this.map.loader.applyFilter();
     if (this.isListMounted) void this.nearbyList.reset();
   }
 

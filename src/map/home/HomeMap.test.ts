@@ -82,7 +82,7 @@ function drag(map: HomeMap, latitude: number, longitude = here.longitude) {
   map.onGestureChange(true);
   map.camera.setView({ center: toWorld({ latitude, longitude }), zoom: map.camera.zoom }, 'gesture');
   map.onGestureChange(false);
-  map.loadView();
+  map.loader.loadDebounced();
 }
 
 /** Moves the map and waits until it has loaded the people there. */
@@ -102,7 +102,7 @@ describe('while people are loading, the map', () => {
     expect(shownIds()).toEqual([5]);
     const topOfView = toPosition(map.camera.pointAt(0, 50)).latitude;
     expect(topOfView).toBeCloseTo(last!.top, 2);
-    expect(map).toMatchObject({ isLoading: false, isLocating: false });
+    expect(map).toMatchObject({ loader: { isLoading: false }, isLocating: false });
   });
 
   it('doesn’t zoom out if the search for people in a larger area fails', async () => {
@@ -111,7 +111,7 @@ describe('while people are loading, the map', () => {
     });
     const { map, requests } = testMap;
     const { zoom } = map.camera;
-    void map.reload();
+    void map.loader.reload();
     await vi.advanceTimersByTimeAsync(3000);
     expect(requests).toHaveLength(2);
     expect(map.camera.zoom).toBe(zoom);
@@ -121,7 +121,7 @@ describe('while people are loading, the map', () => {
     const { map } = await openMap([], async () => {
       throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
     });
-    void map.reload();
+    void map.loader.reload();
     await vi.advanceTimersByTimeAsync(100);
     expect(overlay.toast?.text).toBe(t('loadFailed'));
   });
@@ -130,9 +130,9 @@ describe('while people are loading, the map', () => {
     const responses = [createDeferred<void>(), createDeferred<void>()];
     const testMap = await openMap([], () => responses[testMap.requests.length - 1]!.promise);
     const { map } = testMap;
-    void map.reload();
+    void map.loader.reload();
     await vi.advanceTimersByTimeAsync(10);
-    void map.reload();
+    void map.loader.reload();
     await vi.advanceTimersByTimeAsync(10);
     responses[1]!.reject(new ConnectError('Deadline exceeded', Code.DeadlineExceeded));
     await vi.advanceTimersByTimeAsync(10);
@@ -144,7 +144,7 @@ describe('while people are loading, the map', () => {
   it('stays where the user drags it, and loads the people there', async () => {
     let respond = () => {};
     const { map, requests } = await openMap([], () => new Promise<void>((resolve) => (respond = resolve)));
-    void map.reload();
+    void map.loader.reload();
     await vi.advanceTimersByTimeAsync(10);
     drag(map, 31.5);
     respond();
@@ -156,7 +156,7 @@ describe('while people are loading, the map', () => {
     expect(requests).toHaveLength(2);
     expect(requests[1]!.latMin).toBeGreaterThan(31.4);
     expect(map.camera.position.latitude).toBeCloseTo(31.5);
-    expect(map.isLoading).toBe(false);
+    expect(map.loader.isLoading).toBe(false);
   });
 
   it('loads the people where the user drags it, even if the user immediately leaves the app', async () => {
@@ -174,7 +174,7 @@ describe('while people are loading, the map', () => {
       undefined,
       () => new Promise<void>((resolve) => (respond = resolve)),
     );
-    void map.reload();
+    void map.loader.reload();
     await vi.advanceTimersByTimeAsync(10);
     map.markers.clearPeople();
     respond();
@@ -364,11 +364,11 @@ describe('the people on the map', () => {
   it('are limited to the 20 most recently loaded on a phone with little memory', async () => {
     const neighbors = street(15, 1);
     const { map, shownIds } = await openMap(neighbors);
-    await map.reload();
+    await map.loader.reload();
     expect(shownIds()).toHaveLength(15);
 
     neighbors.push(...street(15, 101, 121.455));
-    await map.reload();
+    await map.loader.reload();
     expect(shownIds()).toHaveLength(20);
     expect(shownIds()[0]).toBe(11);
   });
@@ -376,13 +376,13 @@ describe('the people on the map', () => {
   it('don’t include users whose avatar is under review', async () => {
     const newUser = { ...neighborAt(500, 31.25), avatar: 'https://oss.quon.test/new.jpg' };
     const { map, shownIds } = await openMap([neighborAt(1, 31.23), newUser]);
-    await map.reload();
+    await map.loader.reload();
     expect(shownIds()).toEqual([1]);
   });
 
   it('don’t include users whom the user has blocked', async () => {
     const { map, services, shownIds } = await openMap([neighborAt(11, 31.23)]);
-    await map.reload();
+    await map.loader.reload();
     expect(shownIds()).toEqual([11]);
     peopleOf(services).patch({ userId: 11, isBlocking: true });
     expect(shownIds()).toEqual([]);
@@ -391,7 +391,7 @@ describe('the people on the map', () => {
   it('don’t include users who are missing from the server’s latest response', async () => {
     const neighbors = [neighborAt(1, 31.24), neighborAt(2, 31.25)];
     const { map, shownIds } = await openMap(neighbors);
-    await map.reload();
+    await map.loader.reload();
     expect(shownIds()).toEqual([1, 2]);
     neighbors.shift();
     await lookAt(map, 31.231);
@@ -404,14 +404,14 @@ describe('the people on the map', () => {
     await services.cache.cacheReplyJson('map_marker_list', { userList: cached.map((user) => ({ ...user })) });
     await map.markers.restore();
     expect(shownIds()).toEqual([1, 2]);
-    await map.reload();
+    await map.loader.reload();
     expect(shownIds()).toEqual([1]);
   });
 
   it('don’t include users who left the area while the app was in the background', async () => {
     const neighbors = [neighborAt(1, 31.23), neighborAt(2, 31.73)];
     const { map, shownIds } = await openMap(neighbors);
-    await map.reload();
+    await map.loader.reload();
     await lookAt(map, 31.73);
     expect(shownIds()).toEqual([1, 2]);
     neighbors.shift();
@@ -434,9 +434,9 @@ describe('the people on the map', () => {
   it('move to their exact new position when the user refreshes the map', async () => {
     const ben = neighborAt(5, 31.23);
     const { map } = await openMap([ben]);
-    await map.reload();
+    await map.loader.reload();
     ben.lat = 31.24;
-    await map.reload();
+    await map.loader.reload();
     expect(map.markers.shownPeople).toMatchObject([{ userId: 5, latitude: 31.24 }]);
   });
 
@@ -454,7 +454,7 @@ describe('the places on the map', () => {
   it('always match the server’s latest response', async () => {
     const { map, places } = await openMap();
     places.push({ id: 2, lat: 31.24, lng: 121.47, logoUrl: 'old' });
-    await map.reload();
+    await map.loader.reload();
     const shownLogos = () => map.markers.shownPlaces.map(({ logoUrl }) => logoUrl);
     expect(shownLogos()).toEqual(['', 'old']);
 

@@ -4,7 +4,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { Position } from '@/device/positioning';
 import { peopleOf } from '@/people/People';
-import { overlay, showToast } from '@/ui_kit/feedback/overlay';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { MapCamera, type MoveCause } from '@/ui_kit/map/MapCamera';
 import { toWorld } from '@/ui_kit/map/mercator';
 import { isSameLocation } from '../distances';
@@ -16,18 +16,16 @@ import { MarkerLoader } from './MarkerLoader';
 
 const MIN_ZOOM = 6;
 const MAX_ZOOM = 17;
-/** The map ignores smaller changes of the zoom when it decides which markers overlap. */
-const MIN_ZOOM_CHANGE = 0.05;
-const ZOOM_DEBOUNCE_MS = 200;
 /** The spinner of the locate button is shown for at least this long, so that it doesn't flicker. */
 const MIN_BUSY_MS = 2000;
 /** The misspelled key can't be corrected, because phones have already stored a value under it. */
 const HAS_SHOWN_MAP_KEY = 'alreay_show_map';
 
-/** The map on the home tab. It follows the user's position until they look at another area. */
+/** The map on the home tab. It shows the user's surroundings until they look at another area. */
 export class HomeMap {
   readonly camera: MapCamera;
   readonly markers: MapMarkers;
+  readonly loader: MarkerLoader;
   /** Whether the user is touching the map. */
   isGestureActive = false;
   /** Whether the phone is determining the user's position, or the map is moving to that position. */
@@ -36,8 +34,6 @@ export class HomeMap {
   isAway = false;
   /** Whether the user has moved the map since locating started. If so, the map stays where it is. */
   private hasUserMovedMap = false;
-  private readonly loader: MarkerLoader;
-  private zoomTimer?: ReturnType<typeof setTimeout>;
   /** Aborted when the user logs out. */
   private readonly closing = new AbortController();
 
@@ -52,7 +48,7 @@ export class HomeMap {
       wrapsAround: true,
     });
     this.markers = new MapMarkers(services, filter, peopleOf(services));
-    this.loader = new MarkerLoader(this.camera, this.markers);
+    this.loader = new MarkerLoader(services, this.camera, this.markers);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -61,7 +57,7 @@ export class HomeMap {
       this.camera.subscribe(this.onCameraMoved),
       reaction(
         () => this.services.location.position,
-        (_, previousPosition) => this.followUser(previousPosition),
+        (_, previousPosition) => this.onUserMoved(previousPosition),
       ),
     ];
   }
@@ -75,7 +71,7 @@ export class HomeMap {
     if (lastPosition && store.getBool(HAS_SHOWN_MAP_KEY)) {
       await this.moveToUser(DEFAULT_ZOOM, lastPosition);
       // Locate the user again, because the map ignores their new positions while it is moving.
-      void location.locate().then(() => this.followUser(lastPosition));
+      void location.locate().then(() => this.onUserMoved(lastPosition));
     } else {
       await this.moveToUser(DEFAULT_ZOOM);
       void store.setBool(HAS_SHOWN_MAP_KEY, true);
@@ -86,24 +82,10 @@ export class HomeMap {
     this.closing.abort();
     this.loader.close();
     this.camera.stop();
-    clearTimeout(this.zoomTimer);
-  }
-
-  get isLoading(): boolean {
-    return this.loader.isLoading;
   }
 
   locateMe(): Promise<void> {
     return this.moveToUser(MAX_ZOOM);
-  }
-
-  /** Reloads the map at the user's request, and shows a message if loading fails. */
-  async reload(): Promise<void> {
-    const { root } = this.services;
-    const tab = root?.shownTab;
-    await this.loader.load();
-    const hasUserLeft = root?.shownTab !== tab;
-    if (this.markers.hasFailed && !overlay.toast && !hasUserLeft) showToast(t('loadFailed'));
   }
 
   /** Replaces markers that may be hours old. If the user was looking at another area, the map stays there. */
@@ -112,24 +94,9 @@ export class HomeMap {
     return this.loader.load({ mayZoomOut: !this.isAway });
   }
 
-  /** Removes all people from the map, then loads and caches those who match the filter. */
-  async applyFilter(): Promise<void> {
-    this.markers.clearPeople();
-    await this.loader.load({ savesToCache: true });
-  }
-
-  showNewcomers(): void {
-    this.loader.loadNewcomers();
-  }
-
   onGestureChange(isActive: boolean): void {
     this.isGestureActive = isActive;
     if (isActive) this.loader.cancel();
-  }
-
-  /** Loads the people in view, unless the user moves the map again within a second. */
-  loadView(): void {
-    this.loader.loadDebounced();
   }
 
   /** Moves the map to a position that the user has chosen, and loads the people there. */
@@ -137,7 +104,7 @@ export class HomeMap {
     // Keeps the map at the chosen position if the phone is still being located.
     this.hasUserMovedMap = true;
     await this.camera.flyTo({ center: toWorld(position), zoom });
-    this.loadView();
+    this.loader.loadDebounced();
   }
 
   /** Shows that the phone is being located until `showSurroundings` has finished. */
@@ -169,7 +136,7 @@ export class HomeMap {
     if (signal.aborted) return;
     if (position) await this.flyToUser(position, zoom, showsDefaultCity);
     else this.showLocatingError();
-    // If the user has moved the map, `loadView` loads the people there.
+    // If the user has moved the map, the people there are loaded when the map stops moving.
     if (!this.hasUserMovedMap && !signal.aborted) await this.loader.load({ savesToCache: true });
   }
 
@@ -190,7 +157,7 @@ export class HomeMap {
   }
 
   /** Moves the map along with the user, unless they are touching it or looking at another area. */
-  private followUser(previousPosition: Position | undefined): void {
+  private onUserMoved(previousPosition: Position | undefined): void {
     this.updateIsAway();
     const isMapVisible = this.camera.width > 0;
     const showedUser = !this.isCenterAwayFrom(previousPosition);
@@ -202,9 +169,7 @@ export class HomeMap {
   private onCameraMoved(cause: MoveCause): void {
     if (cause === 'gesture') this.hasUserMovedMap = true;
     this.updateIsAway();
-    if (Math.abs(this.camera.zoom - this.markers.zoom) <= MIN_ZOOM_CHANGE) return;
-    clearTimeout(this.zoomTimer);
-    this.zoomTimer = setTimeout(() => this.markers.setZoom(this.camera.zoom), ZOOM_DEBOUNCE_MS);
+    this.markers.onZoom(this.camera.zoom);
   }
 
   private updateIsAway(): void {

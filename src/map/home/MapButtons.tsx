@@ -52,7 +52,12 @@ export const MapButtons = observer(function MapButtons(props: MapButtonsProps) {
         />
       </div>
       <div className={styles.card}>
-        <MapButton icon="refresh" label="update" isBusy={map.isLoading} onClick={() => void map.reload()} />
+        <MapButton
+          icon="refresh"
+          label="update"
+          isBusy={map.loader.isLoading}
+          onClick={() => void map.loader.reload()}
+        />
       </div>
     </div>
   );

@@ -15,6 +15,9 @@ const CACHE_KEY = 'map_marker_list';
 const MAX_PLACES = 100;
 /** While the map also shows people, it shows only the newest places, so that it doesn't get too crowded. */
 const MAX_PLACES_BESIDE_PEOPLE = 15;
+/** Smaller changes of the zoom don't change which markers overlap. */
+const MIN_ZOOM_CHANGE = 0.05;
+const ZOOM_DEBOUNCE_MS = 200;
 
 /** `ignored` means that the filter has changed since the request. */
 type LoadResult = 'found' | 'nobody' | 'failed' | 'ignored';
@@ -24,7 +27,8 @@ export class MapMarkers {
   showsPeople: boolean;
   showsPlaces: boolean;
   /** At a lower zoom, fewer people are shown, so that they don't overlap. */
-  zoom = DEFAULT_ZOOM;
+  private zoom = DEFAULT_ZOOM;
+  private zoomTimer?: ReturnType<typeof setTimeout>;
   /** Whether the latest request has failed. */
   hasFailed = false;
   private latestRequest?: Promise<unknown>;
@@ -59,8 +63,11 @@ export class MapMarkers {
     return spreadPlaces(this.places.slice(-limit), this.zoom);
   }
 
-  setZoom(zoom: number): void {
-    this.zoom = zoom;
+  /** Call this whenever the map moves. The markers are selected again once the user has stopped zooming. */
+  onZoom(zoom: number): void {
+    clearTimeout(this.zoomTimer);
+    if (Math.abs(zoom - this.zoom) <= MIN_ZOOM_CHANGE) return;
+    this.zoomTimer = setTimeout(() => runInAction(() => (this.zoom = zoom)), ZOOM_DEBOUNCE_MS);
   }
 
   /** Shows the cached markers until newer ones are loaded. */

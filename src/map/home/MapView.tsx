@@ -22,7 +22,7 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
   const { settings } = useServices();
   const [areOptionsOpen, setOptionsOpen] = useState(false);
   useEffect(() => void home.startMap(), [home]);
-  useAutoRetry(map.markers.hasFailed, map.loadView);
+  useAutoRetry(map.markers.hasFailed, map.loader.loadDebounced);
   return (
     <div className={styles.view} data-moving={map.isGestureActive}>
       <TileMap
@@ -34,7 +34,7 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
           setOptionsOpen(false);
         }}
         onTap={() => setOptionsOpen(false)}
-        onMoveEnd={map.loadView}
+        onMoveEnd={map.loader.loadDebounced}
       >
         <Markers home={home} />
       </TileMap>

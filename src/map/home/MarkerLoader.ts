@@ -1,5 +1,8 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { MapRegion } from '@/api/client/search';
+import type { Services } from '@/app/services';
+import { t } from '@/app/texts/texts';
+import { overlay, showToast } from '@/ui_kit/feedback/overlay';
 import type { MapCamera } from '@/ui_kit/map/MapCamera';
 import type { MapMarkers } from './MapMarkers';
 import { EDGE_MARGIN_PX, scaleRegion, visibleRegion } from './mapRegion';
@@ -27,6 +30,7 @@ export class MarkerLoader {
   private newcomersTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
+    private readonly services: Services,
     private readonly camera: MapCamera,
     private readonly markers: MapMarkers,
   ) {
@@ -46,7 +50,22 @@ export class MarkerLoader {
     this.end(loadId);
   }
 
-  /** Loads the markers in view once the user has stopped moving the map. */
+  /** Reloads the map at the user's request, and shows a message if loading fails. */
+  async reload(): Promise<void> {
+    const { root } = this.services;
+    const tab = root?.shownTab;
+    await this.load();
+    const hasUserLeft = root?.shownTab !== tab;
+    if (this.markers.hasFailed && !overlay.toast && !hasUserLeft) showToast(t('loadFailed'));
+  }
+
+  /** Removes all people from the map, then loads and caches those who match the filter. */
+  async applyFilter(): Promise<void> {
+    this.markers.clearPeople();
+    await this.load({ savesToCache: true });
+  }
+
+  /** Loads the markers in view, unless the user moves the map again within a second. */
   loadDebounced(): void {
     const loadId = this.begin();
     clearTimeout(this.loadTimer);

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
+import { domesticCityCodes, internationalCityCodes } from '@/regions/cityCodes';
 import { startTestApp } from '@/start/startTestApp';
 import { findRegionPath, locateRegionPath, worldRegions } from './regions';
 
@@ -14,6 +15,15 @@ describe('findRegionPath', () => {
   ])('finds %s', async (_, name, path) => {
     expect(namesOf(findRegionPath(await worldRegions(), name))).toEqual(path);
   });
+});
+
+it('no region that the server returns for a position is mistaken for a city with the same name', async () => {
+  const areas = await worldRegions();
+  const regions = [...domesticCityCodes(), ...internationalCityCodes()];
+  const paths = regions.map(({ name }) => namesOf(findRegionPath(areas, name)));
+  const isProvince = ([country]: string[]) => country === '中国';
+  expect(paths.filter((path) => path.length > (isProvince(path) ? 2 : 1))).toEqual([]);
+  expect(paths).toContainEqual(['中国', '吉林']);
 });
 
 describe('locateRegionPath', () => {

@@ -35,7 +35,10 @@ function findRegionPaths(areas: readonly Area[], name: string): Area[][] {
 export const findRegionPath = (areas: readonly Area[], name: string): Area[] =>
   findRegionPaths(areas, name)[0] ?? [];
 
-/** Returns the path to the phone's last known region, such as China > Guangdong > Shenzhen. */
+/**
+ * Returns the path to the phone's last known region. That is a Chinese province or another country, never a
+ * city, so its name is enough to find it.
+ */
 export async function cachedRegionPath(): Promise<Area[]> {
   const region = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
   return region ? findRegionPath(await worldRegions(), region.name) : [];
