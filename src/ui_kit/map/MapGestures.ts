@@ -37,6 +37,20 @@ interface Grip {
   zoom: number;
 }
 
+/** What the fingers on the map are doing. */
+type Gesture =
+  | 'none'
+  /** The touch becomes a tap if the user lifts the finger, or a drag if the finger moves. */
+  | 'tap'
+  /** Like `tap`, but the touch has stopped a gliding map. It must not also tap a marker. */
+  | 'stop'
+  /** The second tap of a double tap. The map zooms in if the user lifts the finger. */
+  | 'secondTap'
+  /** One finger moves the map, or two fingers also zoom it. */
+  | 'drag'
+  /** The user holds the second tap and drags up or down to zoom. */
+  | 'dragToZoom';
+
 export interface GestureEvents {
   /** Called with true when the user starts to drag or zoom the map, and with false when they let go. */
   onGestureChange?(isActive: boolean): void;
@@ -50,18 +64,11 @@ export interface GestureEvents {
 export class MapGestures {
   private readonly listeners = new AbortController();
   private readonly fingers = new Map<number, PointerEvent>();
+  private gesture: Gesture = 'none';
+  /** Undefined until the first touch. */
   private grip?: Grip;
-  /** The user is dragging or zooming, not just touching the map. */
-  private isActive = false;
-  /**
-   * Whether the current touch is the second tap of a double tap. If the user lifts the finger, the map zooms
-   * in by one level. If the user drags, the zoom follows the finger.
-   */
-  private isSecondTap = false;
   /** The map glides on after a fast drag. */
   private isGliding = false;
-  /** The current touch has stopped a gliding map, so it must not also tap a marker. */
-  private hasStoppedGliding = false;
   /** The map has moved since the last `onMoveEnd`. */
   private hasMoved = false;
   /** The latest single tap. Undefined after a double tap or a drag. */
@@ -97,7 +104,7 @@ export class MapGestures {
     this.camera.finishAnimation();
     this.listeners.abort();
     this.fingers.clear();
-    this.setActive(false);
+    this.setGesture('none');
     this.endMove();
   }
 
@@ -118,7 +125,7 @@ export class MapGestures {
     this.moveGesture();
     // Capture the pointer, so that the map receives further events even if the marker below the finger is
     // removed.
-    if (this.isActive) this.element.setPointerCapture(event.pointerId);
+    if (this.isMovingMap) this.element.setPointerCapture(event.pointerId);
   };
 
   private readonly onPointerUp = ({ pointerId, type }: PointerEvent) => {
@@ -133,7 +140,7 @@ export class MapGestures {
 
   private readonly onTouchMove = (event: TouchEvent) => {
     // `preventDefault` tells the drag listeners around the map to ignore this drag.
-    if (this.isActive && event.cancelable) event.preventDefault();
+    if (this.isMovingMap && event.cancelable) event.preventDefault();
   };
 
   private readonly onWheel = (event: WheelEvent) => {
@@ -152,13 +159,13 @@ export class MapGestures {
   private startGesture(): void {
     // The end of this touch also ends a wheel gesture just before it.
     clearTimeout(this.wheelTimer);
-    this.hasStoppedGliding = this.isGliding;
+    const wasGliding = this.isGliding;
     this.stopAnimation();
     this.mapCorner = this.element.getBoundingClientRect();
     const { x, y } = this.takeGrip();
-    const isPinch = this.fingers.size > 1;
-    this.isSecondTap = !isPinch && this.followsFirstTap(x, y);
-    if (isPinch) this.setActive(true);
+    if (this.fingers.size > 1) this.setGesture('drag');
+    else if (wasGliding) this.setGesture('stop');
+    else this.setGesture(this.followsFirstTap(x, y) ? 'secondTap' : 'tap');
   }
 
   private followsFirstTap(x: number, y: number): boolean {
@@ -171,13 +178,13 @@ export class MapGestures {
     const { grip, camera } = this;
     if (!grip) return;
     const { x, y, distance } = this.locate(...this.fingers.values());
-    if (!this.isActive) {
+    if (!this.isMovingMap) {
       const hasLeftSlop = Math.hypot(x - grip.x, y - grip.y) >= TOUCH_SLOP_PX;
       if (!hasLeftSlop) return;
       this.moveGripToSlopEdge(grip, x, y);
-      this.setActive(true);
+      this.setGesture(this.gesture === 'secondTap' ? 'dragToZoom' : 'drag');
     }
-    if (this.isSecondTap) {
+    if (this.gesture === 'dragToZoom') {
       const zoom = grip.zoom + (y - grip.y) / TAP_DRAG_PER_ZOOM;
       this.setView(camera.viewWithPointAt(grip.point, grip.x, grip.y, zoom));
     } else {
@@ -200,26 +207,27 @@ export class MapGestures {
 
   /** `isLifted` is false if the system has interrupted the touch. */
   private endGesture({ isLifted }: { isLifted: boolean }): void {
-    const { grip } = this;
-    this.grip = undefined;
-    if (this.isActive) this.endDrag();
-    else if (isLifted && grip) this.endTap(grip);
+    const { gesture, isMovingMap } = this;
+    this.setGesture('none');
+    if (isMovingMap) this.endDrag(gesture);
+    else if (isLifted) this.endTap(gesture);
     else this.endMove();
   }
 
-  private endDrag(): void {
+  private endDrag(gesture: Gesture): void {
     this.firstTap = undefined;
     this.ignoreNextClick();
-    this.setActive(false);
-    if (this.isSecondTap) this.endMove();
+    if (gesture === 'dragToZoom') this.endMove();
     else void this.glide().then(() => this.endMove());
   }
 
-  private endTap({ x, y, point }: Grip): void {
-    this.firstTap = this.isSecondTap ? undefined : { time: performance.now(), x, y };
-    if (this.hasStoppedGliding) this.ignoreNextClick();
+  private endTap(gesture: Gesture): void {
+    const { x, y, point } = this.grip!;
+    const isSecondTap = gesture === 'secondTap';
+    this.firstTap = isSecondTap ? undefined : { time: performance.now(), x, y };
+    if (gesture === 'stop') this.ignoreNextClick();
     this.events.onTap?.();
-    if (this.isSecondTap) {
+    if (isSecondTap) {
       this.hasMoved = true;
       void zoomIn(this.camera, point, x, y).then(() => this.endMove());
     } else this.endMove();
@@ -249,10 +257,14 @@ export class MapGestures {
     return this.grip;
   }
 
-  private setActive(isActive: boolean): void {
-    if (isActive === this.isActive) return;
-    this.isActive = isActive;
-    this.events.onGestureChange?.(isActive);
+  private get isMovingMap(): boolean {
+    return this.gesture === 'drag' || this.gesture === 'dragToZoom';
+  }
+
+  private setGesture(gesture: Gesture): void {
+    const wasMovingMap = this.isMovingMap;
+    this.gesture = gesture;
+    if (this.isMovingMap !== wasMovingMap) this.events.onGestureChange?.(this.isMovingMap);
   }
 
   private setView(view: View): void {
