@@ -1,7 +1,7 @@
 import { type RefObject, useCallback, useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
-import { useScrollAnchor } from '@/ui_kit/lists/useScrollAnchor';
+import { useScrollScaling } from '@/ui_kit/lists/useScrollScaling';
 import type { ChatModel } from '../model/ChatModel';
 import type { MessageScroller } from '../model/MessageScrolling';
 import { findRow } from './messageElements';
@@ -19,7 +19,7 @@ export function useListScroll(
   range: RenderedRange,
   listRef: RefObject<HTMLElement | null>,
 ): void {
-  useScrollAnchor(listRef);
+  useScrollScaling(listRef);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   // The timeout lets the update run between two frames. The next frame then only has to paint the new
   // messages.

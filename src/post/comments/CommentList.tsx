@@ -6,7 +6,7 @@ import { Spinner } from '@/ui_kit/buttons/Spinner';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { useListOffset } from '@/ui_kit/lists/useListOffset';
-import { useScrollAnchor } from '@/ui_kit/lists/useScrollAnchor';
+import { useScrollScaling } from '@/ui_kit/lists/useScrollScaling';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import styles from './CommentList.module.css';
@@ -57,8 +57,8 @@ interface CommentScrollerProps extends Pick<CommentsProps, 'comments'> {
 export const CommentScroller = observer(function CommentScroller(props: CommentScrollerProps) {
   const { more, loadMore, loaded, empty, items } = props.comments.list;
   // When the screen's width changes, the virtual list of comments restores the scroll position. If there are
-  // no comments, `useScrollAnchor` does this.
-  useScrollAnchor(props.ref, items.length > 0 ? () => {} : undefined);
+  // no comments, `useScrollScaling` does this.
+  useScrollScaling(props.ref, items.length > 0 ? () => {} : undefined);
   return (
     <RefreshListView
       ref={props.ref}

@@ -8,7 +8,7 @@ import { RefreshFooter } from './RefreshFooter';
 import { RefreshHeader } from './RefreshHeader';
 import styles from './RefreshListView.module.css';
 import { usePullToRefresh } from './usePullToRefresh';
-import { useScrollAnchor } from './useScrollAnchor';
+import { useScrollScaling } from './useScrollScaling';
 
 /** The parts of a `PagedList` that `RefreshListView` uses. A simpler list may have only some of them. */
 export interface RefreshableList {
@@ -55,7 +55,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
   const content = useRef<HTMLDivElement>(null);
   // Keep the scroll position when the width of the screen changes. Virtualized lists pass their own `ref` and
   // do this themselves.
-  useScrollAnchor(ownRef);
+  useScrollScaling(ownRef);
   const refresh = useRefresh(list);
   const hasHeader = canRefresh && refresh !== undefined;
   const phase = usePullToRefresh(scroller, content, hasHeader ? refresh : undefined);

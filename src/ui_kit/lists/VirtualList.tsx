@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { Virtualizer, type VirtualizerHandle } from 'virtua';
 import { findMovedRow, type RowList, type RowPosition } from './findMovedRow';
-import { useScrollAnchor } from './useScrollAnchor';
+import { useScrollScaling } from './useScrollScaling';
 
 interface VirtualListProps<Row> extends RowList<Row> {
   scroller: RefObject<HTMLElement | null>;
@@ -14,23 +14,26 @@ interface VirtualListProps<Row> extends RowList<Row> {
 }
 
 /**
- * A virtualized list. The visible rows stay in place when rows above the viewport are added or removed.
+ * A virtualized list. The topmost visible row stays in place when something changes above it:
  *
- * For that, each update looks for the topmost visible row that still exists. If all new rows are above that
- * row, the virtualizer keeps it in place. Otherwise, the anchor scrolls to it after rendering.
+ * - If rows are only added there, the virtualizer adjusts the scroll position (`shift`).
+ * - If rows there are removed or replaced, the anchor scrolls back to the row after rendering.
+ * - If the screen's width changes, and with it the height of all rows, the anchor does the same.
  */
 export function VirtualList<Row>(props: VirtualListProps<Row>) {
   const { rows, scroller, offset = 0, holdsAtTop = false, keepMounted, children } = props;
   const list = useRef<VirtualizerHandle>(null);
-  const anchor = useAnchor(list, scroller, offset);
+  const anchor = useRowAnchor(list, scroller, offset);
   const previousProps = useRef(props);
   /** The rows in the viewport, from top to bottom. Never empty. */
   const visibleRows = useRef<RowPosition[]>([{ index: 0, above: 0 }]);
 
   const firstVisible = visibleRows.current[0]!;
   const isAtTop = firstVisible.index === 0 && firstVisible.above <= 0;
-  const showsNewRows = isAtTop && !holdsAtTop;
-  const movedRow = showsNewRows ? undefined : findMovedRow(previousProps.current, props, visibleRows.current);
+  const keepsPosition = !isAtTop || holdsAtTop;
+  const movedRow = keepsPosition
+    ? findMovedRow(previousProps.current, props, visibleRows.current)
+    : undefined;
   const isKeptByVirtualizer = movedRow?.isPushedDown ?? false;
 
   useLayoutEffect(() => {
@@ -42,13 +45,12 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
     visibleRows.current = [movedRow];
     if (!isKeptByVirtualizer) anchor.set(movedRow);
   });
-  useScrollAnchor(scroller, (factor) => {
+  useScrollScaling(scroller, (factor) => {
     const { index, above } = visibleRows.current[0]!;
     anchor.set({ index, above: above * factor });
   });
   const onScroll = (scrollTop: number) => {
-    const hasUserScrolled = scrollTop !== anchor.scrollTop;
-    if (hasUserScrolled) anchor.release();
+    anchor.onScroll(scrollTop);
     const { findItemIndex, getItemOffset, viewportSize } = list.current!;
     const lastIndex = findItemIndex(scrollTop + viewportSize);
     visibleRows.current = [];
@@ -72,14 +74,15 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
 }
 
 /**
- * Scrolls a row to a position and keeps it there, even if the rows or the content above them change their
- * height. Call `release` when the user scrolls.
+ * Scrolls a row to a position and keeps it there until the user scrolls, even if the rows or the content above
+ * them change their height.
  */
-function useAnchor(
+function useRowAnchor(
   list: RefObject<VirtualizerHandle | null>,
   scroller: RefObject<HTMLElement | null>,
   offset: number,
 ) {
+  /** The row to keep in place, and the resulting scroll position. */
   const anchor = useRef<RowPosition & { scrollTop: number }>(undefined);
   const set = ({ index, above }: RowPosition) => {
     const view = scroller.current!;
@@ -91,15 +94,12 @@ function useAnchor(
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new offset means that the content above has resized
   useEffect(restore, [offset]);
-  return {
-    set,
-    restore,
-    release() {
-      anchor.current = undefined;
-    },
-    /** The scroll position that the anchor has set. */
-    get scrollTop() {
-      return anchor.current?.scrollTop;
-    },
+  const release = () => {
+    anchor.current = undefined;
   };
+  const onScroll = (scrollTop: number) => {
+    const hasUserScrolled = scrollTop !== anchor.current?.scrollTop;
+    if (hasUserScrolled) release();
+  };
+  return { set, restore, release, onScroll };
 }

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { pixelsPerUnit } from '../layout/units';
-import { useScrollAnchor } from './useScrollAnchor';
+import { useScrollScaling } from './useScrollScaling';
 
 interface VisibleRange {
   /** In units of 1/375 of the screen width, measured from the top of the content. */
@@ -32,7 +32,7 @@ export function useVisibleRange(
   scroller: RefObject<HTMLElement | null>,
   start?: RefObject<HTMLElement | null>,
 ): VisibleRange & { updateRange: RefObject<() => void> } {
-  useScrollAnchor(scroller);
+  useScrollScaling(scroller);
   const updateRangeRef = useRef(() => {});
   const [range, setRange] = useState<VisibleRange>({ top: -OVERSCAN, bottom: USUAL_HEIGHT + OVERSCAN });
   // Don't use a layout effect here. When a hidden page is shown again, layout effects run before the ref to

@@ -15,7 +15,7 @@ import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { Page } from '@/ui_kit/layout/Page';
 import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
-import { useScrollAnchor } from '@/ui_kit/lists/useScrollAnchor';
+import { useScrollScaling } from '@/ui_kit/lists/useScrollScaling';
 import { EmptyPlaceholder, FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { InfoPageSkeleton } from '@/ui_kit/placeholders/InfoPageSkeleton';
 import { CategoryTag } from '../CategoryTag';
@@ -74,7 +74,7 @@ const PlaceView = observer(function PlaceView({ place, detail }: PlaceViewProps)
   const page = useRef<HTMLDivElement>(null);
   const scroller = useRef<HTMLDivElement>(null);
   useOverscroll(page, scroller);
-  useScrollAnchor(scroller);
+  useScrollScaling(scroller);
   const { isBarSolid, showsFloatingButton, onScroll } = useScrollEffects(page);
   useStatusBarTone(isBarSolid ? 'theme' : 'light');
   const cover = [detail.coverUrl, detail.logoUrl].find((url) => url && !isUnapproved(url));

@@ -6,7 +6,7 @@ import { pixelsPerUnit } from '../layout/units';
  * content scales with the width, but the browser keeps `scrollTop` in pixels. Virtualized lists restore their
  * position in `onScale`.
  */
-export function useScrollAnchor(
+export function useScrollScaling(
   scroller: RefObject<HTMLElement | null>,
   onScale?: (factor: number) => void,
 ): void {
