@@ -48,10 +48,7 @@ export class PostStore {
       if (before && changesLayout(before, post)) this.layoutChanges.set(this.layoutChanges.get() + 1);
     });
     this.forwards = new EntityStore(mutationQueue);
-    mutationQueue.subscribe('postDeletion', (postId, isDeleted) => {
-      if (isDeleted) this.remove(postId);
-      else this.restore(postId);
-    });
+    mutationQueue.subscribe('postDeletion', (postId, isDeleted) => this.setDeleted(postId, isDeleted));
     // Reloads the post if the server refuses a like, because the post may have been deleted.
     mutationQueue.onRefused('like', (postId) => this.loadDetail(postId, { silent: true }));
   }
@@ -175,12 +172,8 @@ export class PostStore {
     if (this.post(postId)) this.posts.patch(postId, changes);
   }
 
-  /** Updates a post's number of comments. `difference` is negative if comments were deleted. */
-  adjustCommentCount(postId: number, difference: number): void {
-    this.adjustCount(postId, 'commentCount', difference);
-  }
-
-  private adjustCount(postId: number, name: 'commentCount' | 'forwardCount', difference: number): void {
+  /** `difference` is negative if comments or forwarded copies of the post were deleted. */
+  adjustCount(postId: number, name: 'commentCount' | 'forwardCount', difference: number): void {
     const count = this.post(postId)?.[name] ?? 0;
     this.patch(postId, { [name]: Math.max(count + difference, 0) });
   }
@@ -230,24 +223,17 @@ export class PostStore {
     return this.mutationQueue.mutate('postDeletion', postId, { from: false, to: true });
   }
 
-  private remove(postId: number): void {
-    // The mutation queue calls this again when the server confirms the deletion.
-    if (!this.deleted.has(postId)) this.adjustForwardCount(postId, -1);
-    runInAction(() => this.deleted.add(postId));
-    this.withheld.merge(postId, 'postGone', nextTimestamp());
-  }
-
-  private restore(postId: number): void {
-    this.adjustForwardCount(postId, 1);
-    runInAction(() => this.deleted.delete(postId));
-    this.withheld.merge(postId, 'ok', nextTimestamp());
-    void this.loadDetail(postId);
-  }
-
-  /** If the post is a forwarded one, updates the original post's number of forwards. */
-  private adjustForwardCount(postId: number, difference: number): void {
+  /** Called when the user deletes a post, and again when the server has confirmed or refused the deletion. */
+  private setDeleted(postId: number, isDeleted: boolean): void {
     const forward = this.forwards.get(postId);
-    if (forward) this.adjustCount(forward.sourceId, 'forwardCount', difference);
+    const isConfirmation = isDeleted === this.deleted.has(postId);
+    runInAction(() => {
+      if (isDeleted) this.deleted.add(postId);
+      else this.deleted.delete(postId);
+      if (forward && !isConfirmation) this.adjustCount(forward.sourceId, 'forwardCount', isDeleted ? -1 : 1);
+    });
+    this.withheld.merge(postId, isDeleted ? 'postGone' : 'ok', nextTimestamp());
+    if (!isDeleted) void this.loadDetail(postId);
   }
 
   /**

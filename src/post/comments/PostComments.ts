@@ -117,7 +117,7 @@ export class PostComments {
     if (this.list.items.some(({ id }) => id === info.commentId)) return;
     this.scrollTargetId = info.commentId;
     this.topThreads = [this.createThread(info), ...this.topThreads];
-    this.posts.adjustCommentCount(this.postId, 1);
+    this.posts.adjustCount(this.postId, 'commentCount', 1);
   }
 
   /** Adds the user's new reply to a comment or to another reply. */
@@ -127,7 +127,7 @@ export class PostComments {
     this.comments.merge(reply.id, reply);
     const thread = this.findThread(replyTo.id);
     if (thread) this.ownReplies.add(reply.id, thread.id);
-    this.posts.adjustCommentCount(this.postId, 1);
+    this.posts.adjustCount(this.postId, 'commentCount', 1);
   }
 
   /** Deletes a comment with its replies, or a single reply. Resolves to false if the server refuses. */
@@ -135,7 +135,7 @@ export class PostComments {
     const thread = this.findThread(id);
     const count = thread?.id === id ? 1 + thread.replyCount : 1;
     if (!(await this.mutationQueue.mutate('commentDeletion', id, { from: false, to: true }))) return false;
-    this.posts.adjustCommentCount(this.postId, -count);
+    this.posts.adjustCount(this.postId, 'commentCount', -count);
     return true;
   }
 

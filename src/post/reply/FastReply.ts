@@ -66,7 +66,7 @@ export class FastReply implements PageController {
       if (!commentId) return;
       this.onSent();
       showToast(t('replySent'));
-      postStoreOf(this.services).adjustCommentCount(postId, 1);
+      postStoreOf(this.services).adjustCount(postId, 'commentCount', 1);
       this.refreshPostPage();
     });
   }

@@ -74,8 +74,8 @@ export function VirtualList<Row>(props: VirtualListProps<Row>) {
 }
 
 /**
- * Scrolls a row to a position and keeps it there until the user scrolls, even if the rows or the content above
- * them change their height.
+ * Scrolls a row to a position and keeps it there until the user scrolls, even if the rows or the content
+ * above them change their height.
  */
 function useRowAnchor(
   list: RefObject<VirtualizerHandle | null>,
