@@ -26,7 +26,7 @@ export class HomeMap {
   readonly camera: MapCamera;
   readonly markers: MapMarkers;
   readonly loader: MarkerLoader;
-  /** Whether the user is touching the map. */
+  /** Whether the user is dragging or zooming the map. */
   isGestureActive = false;
   /** Whether the phone is determining the user's position, or the map is moving to that position. */
   isLocating = false;
@@ -57,7 +57,7 @@ export class HomeMap {
       this.camera.subscribe(this.onCameraMoved),
       reaction(
         () => this.services.location.position,
-        (_, previousPosition) => this.onUserMoved(previousPosition),
+        (_, previousPosition) => this.trackUser(previousPosition),
       ),
     ];
   }
@@ -71,7 +71,7 @@ export class HomeMap {
     if (lastPosition && store.getBool(HAS_SHOWN_MAP_KEY)) {
       await this.moveToUser(DEFAULT_ZOOM, lastPosition);
       // Locate the user again, because the map ignores their new positions while it is moving.
-      void location.locate().then(() => this.onUserMoved(lastPosition));
+      void location.locate().then(() => this.trackUser(lastPosition));
     } else {
       await this.moveToUser(DEFAULT_ZOOM);
       void store.setBool(HAS_SHOWN_MAP_KEY, true);
@@ -157,7 +157,7 @@ export class HomeMap {
   }
 
   /** Moves the map along with the user, unless they are touching it or looking at another area. */
-  private onUserMoved(previousPosition: Position | undefined): void {
+  private trackUser(previousPosition: Position | undefined): void {
     this.updateIsAway();
     const isMapVisible = this.camera.width > 0;
     const showedUser = !this.isCenterAwayFrom(previousPosition);

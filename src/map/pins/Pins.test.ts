@@ -8,6 +8,9 @@ import { HomeController } from '../home/HomeController';
 import { pinsOf } from '../stores';
 import { addPin } from './addPin';
 
+// The icons of some components are loaded as soon as these components are imported.
+vi.hoisted(() => vi.stubGlobal('Image', class {}));
+
 const shanghai = { latitude: 31.23, longitude: 121.47 };
 const hangzhou = { latitude: 30.25, longitude: 120.16 };
 
