@@ -5,6 +5,10 @@ import { MapGestures } from './MapGestures';
 beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal('window', new EventTarget());
+  vi.stubGlobal('requestAnimationFrame', (draw: (now: number) => void) =>
+    setTimeout(() => draw(performance.now()), 16),
+  );
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout);
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -25,7 +29,7 @@ function createMap() {
   const [onMoveEnd, onTap] = [vi.fn(), vi.fn()];
   const gestures = new MapGestures(element as unknown as HTMLElement, camera, { onMoveEnd, onTap });
   const dispatch = (type: string, fields: object) => element.dispatchEvent(createEvent(type, fields));
-  return { gestures, onMoveEnd, onTap, dispatch };
+  return { camera, gestures, onMoveEnd, onTap, dispatch };
 }
 
 it.each([
@@ -36,6 +40,37 @@ it.each([
   dispatch('pointerdown', { clientX: 100, clientY: 100 });
   window.dispatchEvent(createEvent(type));
   expect(onTap).toHaveBeenCalledTimes(taps);
+});
+
+describe('the second tap of a double tap on the map', () => {
+  const finger = { clientX: 100, clientY: 100 };
+
+  /** Taps the map, and touches it again. The map's zoom level is 10. */
+  function startDoubleTap() {
+    const map = createMap();
+    map.dispatch('pointerdown', finger);
+    window.dispatchEvent(createEvent('pointerup'));
+    map.dispatch('pointerdown', finger);
+    return map;
+  }
+
+  it('zooms in by one level', async () => {
+    const { camera, onMoveEnd } = startDoubleTap();
+    window.dispatchEvent(createEvent('pointerup'));
+    await vi.runAllTimersAsync();
+    expect(camera.zoom).toBeCloseTo(11);
+    expect(onMoveEnd).toHaveBeenCalledOnce();
+  });
+
+  it('zooms as far as the user drags the finger down', async () => {
+    const { camera, onMoveEnd, dispatch } = startDoubleTap();
+    dispatch('pointermove', { ...finger, clientY: 346 });
+    expect(camera.zoom).toBeCloseTo(12);
+    window.dispatchEvent(createEvent('pointerup'));
+    await vi.runAllTimersAsync();
+    expect(camera.zoom).toBeCloseTo(12);
+    expect(onMoveEnd).toHaveBeenCalledOnce();
+  });
 });
 
 describe('when a page covers the map, the map reports the end of its movement once', () => {
