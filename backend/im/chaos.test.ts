@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { Random } from '../seed/random';
-import { ChaosPhone, gatewayApi } from './chaosPhone';
-import { type ConnectionFault, FaultyProxy } from './faultyProxy';
+import { ChaosPhone } from './chaosPhone';
+import { FaultyProxy } from './faultyProxy';
 import type { Message } from './messageLog';
 import { TestChats } from './testChats';
 
@@ -23,27 +23,18 @@ const isPhoto = (messageNumber: number) => messageNumber % PHOTO_INTERVAL === 0;
 let server: TestChats;
 let proxy: FaultyProxy;
 let random: Random;
-let areConnectionsFaulty: boolean;
 let annasPhone: ChaosPhone;
 let bensPhone: ChaosPhone;
-/** `clientMsgNo` of the messages that a user had to resend manually. */
-let resent: Set<string>;
 
 beforeEach(async () => {
   random = new Random(seed);
-  resent = new Set();
-  areConnectionsFaulty = true;
   server = await TestChats.start();
-  const noFault: ConnectionFault = { bytesUntilFault: Number.POSITIVE_INFINITY, isSilent: false };
-  proxy = new FaultyProxy(server.address, () => (areConnectionsFaulty ? randomFault() : noFault));
+  proxy = new FaultyProxy(server.address, random);
   const address = await proxy.listen();
-  const createPhone = () => {
-    const user = server.createUser();
-    const nextRandom = () => random.next();
-    return new ChaosPhone(user, address, gatewayApi(server, user.session, nextRandom), nextRandom);
-  };
-  annasPhone = createPhone();
-  bensPhone = createPhone();
+  const anna = server.createUser();
+  const ben = server.createUser();
+  annasPhone = new ChaosPhone(server, address, anna, ben.uid, random);
+  bensPhone = new ChaosPhone(server, address, ben, anna.uid, random);
   await Promise.all([annasPhone.start(), bensPhone.start()]);
 });
 
@@ -54,41 +45,35 @@ afterEach(async () => {
   await server.end();
 });
 
-/** Most connections break after a while, some during the handshake. Some go silent without closing. */
-function randomFault(): ConnectionFault {
-  const isEarly = random.chance(0.2);
-  return { bytesUntilFault: 1 + random.below(isEarly ? 600 : 200_000), isSilent: random.chance(0.15) };
-}
-
 /** The number of a random message, but not of one close to the start or the end. */
 const randomMessageNumber = () => 500 + random.below(MESSAGES_PER_USER - 1000);
 
-const letOthersRun = () => new Promise((resolve) => setImmediate(resolve));
-
-/** Sends all messages of a user. `afterMessage` is called with the number of each one. */
-async function sendAll(
-  phone: ChaosPhone,
-  partner: string,
-  afterMessage: (messageNumber: number) => Promise<void> | void,
-): Promise<void> {
+/** Sends all messages of a user. Meanwhile, the app is killed once. */
+async function sendAll(phone: ChaosPhone, afterMessage = (_messageNumber: number) => {}): Promise<void> {
+  const killedAt = randomMessageNumber();
   for (let n = 1; n <= MESSAGES_PER_USER; n++) {
-    const words = `${phone.login.uid} ${n}`;
-    if (isPhoto(n)) await phone.sendPhoto(words, partner);
-    else await phone.sendText(words, partner);
-    await afterMessage(n);
-    if (n % 10 === 0) await letOthersRun();
+    const words = `${phone.user.uid} ${n}`;
+    if (isPhoto(n)) await phone.sendPhoto(words);
+    else await phone.sendText(words);
+    if (n === killedAt) {
+      phone.kill();
+      await phone.start();
+    }
+    afterMessage(n);
+    // Lets the other phone and the server run.
+    if (n % 10 === 0) await new Promise((resolve) => setImmediate(resolve));
   }
 }
 
-/** Scrolls through the whole chat and resends what failed, as a user would with a good connection. */
-async function resendFailed(phone: ChaosPhone, partner: string): Promise<MessageRecord[]> {
-  const chat = await phone.loadWholeChat(partner);
-  for (const message of chat) {
-    if (message.status !== MessageStatus.failed) continue;
-    resent.add(message.clientMsgNo);
-    await phone.im.messages.resend(message).catch(() => {});
-  }
-  return chat;
+/** Both users write at the same time. Meanwhile, the server restarts twice. */
+async function writeDuringFailures(): Promise<void> {
+  let restarts = Promise.resolve();
+  const restartsAt = [randomMessageNumber(), randomMessageNumber()];
+  const restartServer = (messageNumber: number) => {
+    if (restartsAt.includes(messageNumber)) restarts = restarts.then(() => server.restart());
+  };
+  await Promise.all([sendAll(annasPhone, restartServer), sendAll(bensPhone)]);
+  await restarts;
 }
 
 /** Waits until a number stops growing. */
@@ -97,27 +82,6 @@ async function untilStable(count: () => number): Promise<void> {
     before = count();
     await new Promise((resolve) => setTimeout(resolve, 400));
   }
-}
-
-/** Both users write. Meanwhile, the app is killed once on each phone, and the server restarts twice. */
-async function writeDuringFailures(): Promise<void> {
-  let serverRestarts = Promise.resolve();
-  const serverRestartsAt = [randomMessageNumber(), randomMessageNumber()];
-  const killAppAt = async (phone: ChaosPhone, killedAt: number, messageNumber: number) => {
-    if (messageNumber !== killedAt) return;
-    phone.kill();
-    await phone.start();
-  };
-  const annasAppKilledAt = randomMessageNumber();
-  const bensAppKilledAt = randomMessageNumber();
-  await Promise.all([
-    sendAll(annasPhone, bensPhone.login.uid, async (n) => {
-      await killAppAt(annasPhone, annasAppKilledAt, n);
-      if (serverRestartsAt.includes(n)) serverRestarts = serverRestarts.then(() => server.restart());
-    }),
-    sendAll(bensPhone, annasPhone.login.uid, (n) => killAppAt(bensPhone, bensAppKilledAt, n)),
-  ]);
-  await serverRestarts;
 }
 
 const isComplete = (chat: MessageRecord[]) =>
@@ -132,17 +96,20 @@ async function resendUntilComplete(
   const countProgress = () => stored.length + annasPhone.announced.length + bensPhone.announced.length;
   for (let round = 0; round < MAX_RESEND_ROUNDS; round++) {
     await untilStable(countProgress);
-    const annasChat = await resendFailed(annasPhone, bensPhone.login.uid);
-    const bensChat = await resendFailed(bensPhone, annasPhone.login.uid);
+    const annasChat = await annasPhone.resendFailed();
+    const bensChat = await bensPhone.resendFailed();
     if (isComplete(annasChat) && isComplete(bensChat)) return { annasChat, bensChat };
   }
   throw new Error(`Messages are still missing after ${MAX_RESEND_ROUNDS} rounds of resending`);
 }
 
-/** The numbers of the messages that a user has sent, in the order in which they reached the server. */
-const numbersSentBy = (uid: string, stored: readonly Message[]) =>
+/**
+ * The numbers of the messages that a phone has sent without help from its user, in the order in which they
+ * reached the server.
+ */
+const numbersSentBy = ({ user, resent }: ChaosPhone, stored: readonly Message[]) =>
   stored
-    .filter(({ from, clientMsgNo }) => from === uid && !resent.has(clientMsgNo))
+    .filter(({ from, clientMsgNo }) => from === user.uid && !resent.has(clientMsgNo))
     .map(({ content }) => Number(content.match(/ (\d+)"/)?.[1]));
 
 const sorted = (numbers: number[]) => [...numbers].sort((one, other) => one - other);
@@ -151,10 +118,9 @@ test(`10,000 messages arrive once and in order over unreliable connections (reru
   timeout: 600_000,
 }, async () => {
   await writeDuringFailures();
-  areConnectionsFaulty = false;
-  proxy.breakAll();
+  proxy.repair();
   const { chats } = server.backend.messenger;
-  const stored = chats.log.messagesIn(chats.roomOf(annasPhone.login.uid, bensPhone.login.uid));
+  const stored = chats.log.messagesIn(chats.roomOf(annasPhone.user.uid, bensPhone.user.uid));
   const { annasChat, bensChat } = await resendUntilComplete(stored);
 
   // Both phones and the server have the same messages in the same order. Short texts make failures readable.
@@ -165,11 +131,11 @@ test(`10,000 messages arrive once and in order over unreliable connections (reru
   expect(storedOnPhone(annasChat)).toEqual(storedOnServer);
   expect(storedOnPhone(bensChat)).toEqual(storedOnServer);
 
-  for (const { announced, login } of [annasPhone, bensPhone]) {
-    expect(new Set(announced).size).toBe(announced.length);
+  for (const phone of [annasPhone, bensPhone]) {
+    expect(new Set(phone.announced).size).toBe(phone.announced.length);
     // Text messages don't wait for photos, so the order is only guaranteed among text messages and among
     // photos.
-    const numbers = numbersSentBy(login.uid, stored);
+    const numbers = numbersSentBy(phone, stored);
     const photos = numbers.filter(isPhoto);
     const texts = numbers.filter((number) => !isPhoto(number));
     expect(photos).toEqual(sorted(photos));

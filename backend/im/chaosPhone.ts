@@ -9,9 +9,10 @@ import { memoryStores } from '@/im/client/store/memoryStores';
 import { type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import type { OpenStore, StorePort } from '@/im/client/store/StorePort';
 import { ImageContent, type MessageContent, TextContent } from '@/im/contents';
+import type { Random } from '../seed/random';
 import type { TestBackend } from '../testBackend';
 import { PhoneClock } from './phoneClock';
-import type { Login } from './testClient';
+import type { ChatUser } from './testChats';
 
 /** A user stops writing while this many messages are still being sent. */
 const MAX_PENDING = 100;
@@ -19,7 +20,7 @@ const MAX_UPLOAD_TIME_MS = 20;
 const UPLOAD_FAILURE_RATE = 0.05;
 
 /** The app's calls to the gateway. A failed call resolves to undefined, as in the app. */
-export function gatewayApi(server: TestBackend, session: string, random: () => number): ImApi {
+function gatewayApi(server: TestBackend, session: string, random: Random): ImApi {
   const conversation = server.client(Conversation, session);
   const channel = server.client(Channel, session);
   const orNothing = <T>(answer: Promise<T>) => answer.catch(() => undefined);
@@ -43,8 +44,8 @@ export function gatewayApi(server: TestBackend, session: string, random: () => n
       ),
     syncMessageExtras: async () => [],
     uploadAttachment: async ({ body }) => {
-      await new Promise((resolve) => setTimeout(resolve, MAX_UPLOAD_TIME_MS * random()));
-      if (random() < UPLOAD_FAILURE_RATE) throw new Error('The upload broke');
+      await new Promise((resolve) => setTimeout(resolve, MAX_UPLOAD_TIME_MS * random.next()));
+      if (random.chance(UPLOAD_FAILURE_RATE)) throw new Error('The upload broke');
       if (body.type !== ImageContent.type) return { failedWith: MessageStatus.failed };
       return { content: { ...body, url: `https://media/${body.localPath}` } };
     },
@@ -102,21 +103,29 @@ class AppProcess {
 
 /** The real chat client on a simulated phone. Its database and preferences survive when the app is killed. */
 export class ChaosPhone {
-  im!: ImClient;
+  private im!: ImClient;
   /** The `clientMsgNo` of each message in the client's `newMessages` events, including duplicates. */
   readonly announced: string[] = [];
+  /** The `clientMsgNo` of each message that the user had to resend manually. */
+  readonly resent = new Set<string>();
   /** `clientMsgNo` of the messages that are still being sent. */
   private readonly pending = new Set<string>();
   private process!: AppProcess;
   private readonly openStore = memoryStores();
   private readonly preferences = memoryPreferences();
+  private readonly api: ImApi;
 
   constructor(
-    readonly login: Login,
+    server: TestBackend,
+    /** The address of the IM server. */
     private readonly address: string,
-    private readonly api: ImApi,
-    private readonly random: () => number,
-  ) {}
+    readonly user: ChatUser,
+    /** The uid of the other user in the chat. */
+    private readonly partner: string,
+    private readonly random: Random,
+  ) {
+    this.api = gatewayApi(server, user.session, random);
+  }
 
   /** Opens the app: for the first time, or again after `kill`. */
   async start(): Promise<void> {
@@ -125,7 +134,7 @@ export class ChaosPhone {
     const ports: ImPorts = {
       openSocket: (host, port) => process.openSocket(host, port),
       clock: process.clock,
-      random: this.random,
+      random: () => this.random.next(),
       randomBytes: (length) => crypto.getRandomValues(new Uint8Array(length)),
       networkKinds: async () => ['wifi'],
       preferences: this.preferences,
@@ -147,7 +156,7 @@ export class ChaosPhone {
     this.im.events.messageRefreshed.add('test', ({ clientMsgNo, status }) => {
       if (status !== MessageStatus.sending) this.pending.delete(clientMsgNo);
     });
-    await this.im.setup(new ImOptions(this.login.uid, this.login.token, this.address));
+    await this.im.setup(new ImOptions(this.user.uid, this.user.token, this.address));
     void this.im.connection.connect();
   }
 
@@ -155,29 +164,39 @@ export class ChaosPhone {
     this.process.kill();
   }
 
-  async sendText(text: string, to: string): Promise<void> {
-    await this.send(TextContent.create({ text }), to);
+  sendText(text: string): Promise<void> {
+    return this.send(TextContent.create({ text }));
   }
 
-  async sendPhoto(name: string, to: string): Promise<void> {
-    await this.send(ImageContent.create({ localPath: name }), to);
+  sendPhoto(name: string): Promise<void> {
+    return this.send(ImageContent.create({ localPath: name }));
   }
 
-  private async send(content: MessageContent, channelId: string): Promise<void> {
-    await this.untilFewPending();
-    await this.im.messages.sendMessage(content, { channelId, channelType: 1 });
+  /**
+   * Scrolls through the whole chat and resends failed messages, as a user would with a good connection. Returns
+   * the chat as it was before.
+   */
+  async resendFailed(): Promise<MessageRecord[]> {
+    const chat = await this.loadWholeChat();
+    for (const message of chat) {
+      if (message.status !== MessageStatus.failed) continue;
+      this.resent.add(message.clientMsgNo);
+      await this.im.messages.resend(message).catch(() => {});
+    }
+    return chat;
   }
 
-  private async untilFewPending(): Promise<void> {
+  private async send(content: MessageContent): Promise<void> {
     while (this.pending.size >= MAX_PENDING) await new Promise((resolve) => setImmediate(resolve));
+    await this.im.messages.sendMessage(content, { channelId: this.partner, channelType: 1 });
   }
 
-  /** Loads a whole chat by scrolling from the newest message to the first. */
-  async loadWholeChat(channelId: string): Promise<MessageRecord[]> {
+  /** Loads the chat page by page, from the newest message to the first. */
+  private async loadWholeChat(): Promise<MessageRecord[]> {
     const chat: MessageRecord[] = [];
     for (let hasMore = true; hasMore; ) {
       const page = await this.im.messages.syncChannelMessages(
-        { channelId },
+        { channelId: this.partner },
         { orderSeq: chat[0]?.orderSeq ?? 0 },
       );
       chat.unshift(...page.messages);

@@ -1,20 +1,25 @@
 import { type AddressInfo, connect, createServer, type Server, type Socket } from 'node:net';
+import type { Random } from '../seed/random';
 
 /** When a connection fails, and how. */
-export interface ConnectionFault {
+interface ConnectionFault {
   bytesUntilFault: number;
   /** The connection stays open, but no longer transfers data. */
   isSilent: boolean;
 }
 
-/** A proxy between clients and the server. It interrupts connections anywhere, even within a packet. */
+/**
+ * A proxy between clients and the server. Until `repair` is called, it interrupts connections anywhere, even
+ * within a packet.
+ */
 export class FaultyProxy {
+  private isFaulty = true;
   private readonly server: Server;
   private readonly sockets = new Set<Socket>();
 
   constructor(
     private readonly target: string,
-    private readonly nextFault: () => ConnectionFault,
+    private readonly random: Random,
   ) {
     this.server = createServer({ noDelay: true }, (socket) => this.forward(socket));
   }
@@ -27,14 +32,25 @@ export class FaultyProxy {
     });
   }
 
-  /** Closes all connections, including silent ones. */
-  breakAll(): void {
+  /** Closes all connections, including silent ones. New connections have no faults. */
+  repair(): void {
+    this.isFaulty = false;
     for (const socket of this.sockets) socket.destroy();
   }
 
   close(): Promise<void> {
-    this.breakAll();
+    this.repair();
     return new Promise((resolve) => this.server.close(() => resolve()));
+  }
+
+  /** Most connections break after a while, some during the handshake. Some go silent without closing. */
+  private nextFault(): ConnectionFault {
+    if (!this.isFaulty) return { bytesUntilFault: Number.POSITIVE_INFINITY, isSilent: false };
+    const isEarly = this.random.chance(0.2);
+    return {
+      bytesUntilFault: 1 + this.random.below(isEarly ? 600 : 200_000),
+      isSilent: this.random.chance(0.15),
+    };
   }
 
   private forward(client: Socket): void {

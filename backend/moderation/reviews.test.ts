@@ -193,6 +193,16 @@ describe('a post', () => {
     expect(noticesTo(id)).toEqual([expect.stringContaining('Your post wasn’t approved')]);
   });
 
+  test('stays deleted if its author has deleted it before the approval', async () => {
+    const { token } = server.createUser();
+    const { postId } = await server.client(Post, token).publish({ content: 'Hi' });
+    await server.client(Post, token).deletePost({ postId });
+    server.approve('post', postId);
+    expect((await server.client(Post, token).getDetail({ postId })).status).toBe(
+      PostStatus.RECYCLED_BY_AUTHOR,
+    );
+  });
+
   test.each([
     ['announced to followers when it is approved', PostVisible.PUBLIC, 1],
     ['never announced if it is private', PostVisible.PRIVATE, 0],

@@ -6,7 +6,7 @@ import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { packages } from '@/paid/sparks/CoinCenterController';
 import { newcomerPlan, regularPlans } from '@/paid/vip/plans';
 import { DAY } from '../clock';
-import { NEW_USER_OFFER } from './orders';
+import { NEW_USER_OFFER } from './products';
 import { TestShop } from './testShop';
 
 let server: TestShop;

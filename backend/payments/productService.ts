@@ -6,7 +6,7 @@ import { dateText, dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { notFound } from '../gateway/errors';
 import { cityAt } from '../places/regions';
-import { NEW_USER_OFFER } from './orders';
+import { NEW_USER_OFFER } from './products';
 
 const unknownPin = () => notFound('Quon线索不存在', 'Quon Pin not found');
 

@@ -17,7 +17,7 @@ import { type Comment, type Picture, type Post, typeOf } from './posts';
 export function postCard(backend: Backend, caller: Caller, post: Post) {
   const { posts, users, relations, media, now } = backend;
   const source = sourceOf(backend, post) ?? post;
-  const show = ({ path, width, height }: Picture) => ({
+  const pictureCard = ({ path, width, height }: Picture) => ({
     url: media.urlOf(path, caller.userId, pictureWidths.screen),
     width,
     height,
@@ -31,7 +31,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     forwardUser: post.sourceId ? userCard(backend, caller, users.getExisting(post.author)) : undefined,
     content: source.content,
     mentions: mentionsIn(backend, source),
-    images: source.images.map(show),
+    images: source.images.map(pictureCard),
     hdImages: source.images.map(({ path }) => media.urlOf(path, caller.userId)),
     video: video && {
       coverUrl: media.urlOf(video.cover.path, caller.userId, pictureWidths.screen),
@@ -64,20 +64,21 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
  */
 export function commentCard(backend: Backend, caller: Caller, comment: Comment, post: Post) {
   const { posts, users, media, now } = backend;
-  const author = (userId: number) => {
+  const authorCard = (userId: number) => {
     const user = users.getExisting(userId);
     return { ...userCard(backend, caller, user), verified: isVerified(user) };
   };
+  const author = authorCard(comment.author);
   const answered = posts.comments.get(comment.replyId);
   return {
     commentId: comment.id,
     subCommentId: comment.id,
-    author: author(comment.author),
-    user: author(comment.author),
+    author,
+    user: author,
     replyId: comment.replyId,
     replyUser:
       answered && seesActivityOf(backend, caller.userId, answered.author)
-        ? author(answered.author)
+        ? authorCard(answered.author)
         : undefined,
     content: comment.content,
     image: media.urlOf(comment.image, caller.userId, pictureWidths.screen),

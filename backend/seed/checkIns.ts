@@ -2,9 +2,9 @@ import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import type { Language } from '../formatting';
 
 /** The texts of posts or comments. */
-type Lines = Record<Language, string[]>;
+type Texts = Record<Language, string[]>;
 
-const anywhere: Lines = {
+const textsForAnyPlace: Texts = {
   zh: [
     '路过三次，今天终于进来了。',
     '店主记得我上次坐哪儿。',
@@ -19,7 +19,7 @@ const anywhere: Lines = {
   ],
 };
 
-const byCategory: Partial<Record<PlaceCategory, Lines>> = {
+const textsByCategory: Partial<Record<PlaceCategory, Texts>> = {
   [PlaceCategory.BAR]: {
     zh: [
       '本来只喝一杯，结果听完了整张B面。',
@@ -63,13 +63,13 @@ const byCategory: Partial<Record<PlaceCategory, Lines>> = {
 };
 
 /** Texts of posts about a place in this category. */
-export const checkInsFor = (category: PlaceCategory): Lines => ({
-  zh: [...(byCategory[category]?.zh ?? []), ...anywhere.zh],
-  en: [...(byCategory[category]?.en ?? []), ...anywhere.en],
+export const checkInTextsFor = (category: PlaceCategory): Texts => ({
+  zh: [...(textsByCategory[category]?.zh ?? []), ...textsForAnyPlace.zh],
+  en: [...(textsByCategory[category]?.en ?? []), ...textsForAnyPlace.en],
 });
 
 /** Comments on posts about places. */
-export const aboutCheckIns: Lines = {
+export const checkInComments: Texts = {
   zh: [
     '周末人多吗？',
     '要预约吗？',

@@ -8,7 +8,7 @@ import { cityAt, isInChina } from '../places/regions';
 import { emptyPost } from '../posts/posts';
 import { readTable } from '../storage/readTable';
 import { addComments } from './addComments';
-import { aboutCheckIns, checkInsFor } from './checkIns';
+import { checkInComments, checkInTextsFor } from './checkIns';
 import { languageOf } from './createPerson';
 import { mediaOf } from './pictures';
 import type { Random } from './random';
@@ -81,7 +81,7 @@ async function publishCheckIns(
   random: Random,
 ): Promise<void> {
   const { posts, now } = backend;
-  const { zh, en } = checkInsFor(place.category);
+  const { zh, en } = checkInTextsFor(place.category);
   const texts = { zh: random.sample(zh, zh.length), en: random.sample(en, en.length) };
   const photos = random.sample(guestPhotos, guestPhotos.length);
   for (const guest of random.sample(locals, 3 + random.below(5))) {
@@ -104,7 +104,7 @@ async function publishCheckIns(
       at,
     );
     const commenters = people.filter((person) => languageOf(person) === language);
-    addComments(backend, post, commenters, { language, comments: aboutCheckIns[language] }, random);
+    addComments(backend, post, commenters, { language, comments: checkInComments[language] }, random);
     for (const fan of random.sample(people, random.below(20)))
       posts.likes.add(fan.id, post.id, at + random.next() * (now() - at));
   }
