@@ -1,6 +1,6 @@
 import { createClient } from '@connectrpc/connect';
 import type { Locator } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { Blacklist, Setting } from '@/api/schema/gen/sns/v1/sns_pb';
 import { control, gateway, newUser } from './support/backEnd';
 import { chooseFromMenu, longPress, say, send, textsOf } from './support/chatMessages';
@@ -11,11 +11,9 @@ import { longTimeout } from './support/longTimeout';
 import { openChat } from './support/openChat';
 import { openSharedChat } from './support/openSharedChat';
 import { signedInPhone } from './support/signIn';
+import { untilStill } from './support/untilStill';
 
 const SCREEN_HEIGHT = 812;
-
-/** Waits until an element has stopped moving. */
-const untilStill = (element: Locator) => element.tap({ trial: true });
 
 it('a message appears on the receiver’s phone, and the sender sees when it was read', async () => {
   const { bensPhone, annsList, bensList } = await openSharedChat();
@@ -41,7 +39,7 @@ it('a recalled message disappears from the receiver’s phone, even while its me
   await annsList.getByText('已读').waitFor();
 
   // A long press on the edge of the bubble opens its menu, and not the profile of the avatar next to it.
-  await untilStill(mistake);
+  await untilStill(bensPhone.page);
   const { x, y, height } = (await mistake.boundingBox())!;
   const edge = [x + 1, y + height / 2] as const;
   const bensMenu = bensPhone.page.getByTestId('bubble_menu');
@@ -66,27 +64,45 @@ it('the menu of a message can delete the message', async () => {
   expect(await textsOf(page)).toEqual(['在吗']);
 });
 
-it('a long message stays in view when the user expands and collapses it', async () => {
-  const [ann, ben] = await Promise.all([newUser(), newUser()]);
-  await say(ben, ann, Array.from({ length: 90 }, (_, line) => `${line}`).join('\n'));
-  const phone = await signedInPhone({}, ann);
-  const list = await openChat(phone.page, ben);
-  const message = list.locator('article').first();
-  const top = async () => Math.round((await message.boundingBox())!.y);
-  const toggle = async (name: string, next: string) => {
-    await message.getByRole('button', { name }).tap();
-    await message.getByRole('button', { name: next }).waitFor();
-    await message.evaluate((row) =>
-      Promise.all(row.getAnimations({ subtree: true }).map(({ finished }) => finished)),
-    );
-  };
-  const before = await top();
-  await toggle('展开', '收起');
-  expect(Math.abs((await top()) - before)).toBeLessThan(2);
-  for (const text of ['好', '嗯']) await say(ben, ann, `${text}\n`.repeat(19) + text);
-  await phone.page.getByTestId('missed_messages').getByText('2').waitFor();
-  await toggle('收起', '展开');
-  expect(await top()).toBeGreaterThan(0);
+describe('a long message', () => {
+  const linesOf = (text: string, count: number) => Array(count).fill(text).join('\n');
+
+  /** Opens a chat with a message of 90 lines. `expand` shows all lines, and `collapse` the first ones. */
+  async function openLongMessage() {
+    const [ann, ben] = await Promise.all([newUser(), newUser()]);
+    await say(ben, ann, linesOf('山', 90));
+    const { page } = await signedInPhone({}, ann);
+    const message = (await openChat(page, ben)).locator('article').first();
+    const tapButton = async (name: string, nextName: string) => {
+      await message.getByRole('button', { name }).tap();
+      await message.getByRole('button', { name: nextName }).waitFor();
+      await untilStill(page);
+    };
+    return {
+      ann,
+      ben,
+      page,
+      top: async () => (await message.boundingBox())!.y,
+      expand: () => tapButton('展开', '收起'),
+      collapse: () => tapButton('收起', '展开'),
+    };
+  }
+
+  it('stays in place when the user expands it', async () => {
+    const { top, expand } = await openLongMessage();
+    const topBefore = await top();
+    await expand();
+    expect(Math.abs((await top()) - topBefore)).toBeLessThan(2);
+  });
+
+  it('is still on the screen when the user collapses it after newer messages have arrived', async () => {
+    const { ann, ben, page, top, expand, collapse } = await openLongMessage();
+    await expand();
+    for (const text of ['好', '嗯']) await say(ben, ann, linesOf(text, 20));
+    await page.getByTestId('missed_messages').getByText('2').waitFor();
+    await collapse();
+    expect(await top()).toBeGreaterThan(0);
+  });
 });
 
 it('the message button on a profile returns to the open chat without losing unsent text', async () => {
@@ -179,6 +195,7 @@ it('a long chat keeps its scroll position when a message arrives', async () => {
 it('a long chat shows the same messages after the phone was rotated', async () => {
   const { page, list } = await openLongChatAtStart();
   await list.evaluate((element) => element.scrollTo(0, -3000));
+  // Wait until the list has rendered the messages around this position.
   await page.waitForTimeout(500);
   await expectSameRowAfterRotation(page, list, 'article');
 });

@@ -90,13 +90,16 @@ it.each([
   const phone = await signedInPhone({}, ann);
   const { page } = phone;
   let isBroken = false;
+  let lostPackets = 0;
   await page.routeWebSocket('**/tcp?*', (socket) => {
     const server = socket.connectToServer();
     socket.onMessage((data) => {
-      if (!isBroken || reachesServer) server.send(data);
+      if (isBroken && !reachesServer) lostPackets++;
+      else server.send(data);
     });
     server.onMessage((data) => {
-      if (!isBroken) socket.send(data);
+      if (isBroken) lostPackets++;
+      else socket.send(data);
     });
   });
   await phone.restart();
@@ -107,7 +110,7 @@ it.each([
   isBroken = true;
   await send(page, '第二条');
   await list.getByText('第二条').waitFor();
-  await page.waitForTimeout(500);
+  await expect.poll(() => lostPackets).toBeGreaterThan(0);
   isBroken = false;
   await phone.restart();
   await openChat(page, ben);

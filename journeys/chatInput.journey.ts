@@ -10,6 +10,9 @@ import { untilStill } from './support/untilStill';
 
 const SCREEN_HEIGHT = 812;
 const KEYBOARD_HEIGHT = 300;
+/** After this time, the input bar no longer waits for the on-screen keyboard, and could move. */
+const KEYBOARD_TIMEOUT_MS = 700;
+const LONG_PRESS_MS = 700;
 
 /** Opens a chat in which the user has received the messages "第1条", "第2条" and so on. */
 async function openChat({ messages }: { messages: number }) {
@@ -79,7 +82,7 @@ it('chat messages don’t move when the user switches between the keyboard and t
   await page.getByRole('button', { name: '表情' }).tap();
   await setKeyboardOpen(page, false);
   await panel.waitFor();
-  await page.waitForTimeout(700);
+  await page.waitForTimeout(KEYBOARD_TIMEOUT_MS);
   expect(await newest.stop()).toHaveLength(1);
 });
 
@@ -110,7 +113,7 @@ it('the menu of a chat message keeps the keyboard open, and stays next to the me
   await setKeyboardOpen(page, true);
   const message = list.getByText('第14条');
   const { x, y } = (await message.boundingBox())!;
-  await drag(page, [x + 5, y + 5], [x + 5, y + 5], { holdMs: 700 });
+  await drag(page, [x + 5, y + 5], [x + 5, y + 5], { holdMs: LONG_PRESS_MS });
   const menu = page.getByTestId('bubble_menu');
   const gap = async () => {
     const { y, height } = (await menu.boundingBox())!;
@@ -127,8 +130,8 @@ it('the menu of a chat message keeps the keyboard open, and stays next to the me
 
 // Phones report a long press with a `contextmenu` event. The app also detects it with its own timer.
 it.each([
-  ['before', { restMs: 700 }],
-  ['after', { holdMs: 700 }],
+  ['before', { restMs: LONG_PRESS_MS }],
+  ['after', { holdMs: LONG_PRESS_MS }],
 ])(
   'a long press opens the menu once, even if the phone reports the press %s the app detects it',
   async (_, time) => {
@@ -150,14 +153,15 @@ it.each([
 it('a chat keeps its scroll position when the emoji panel opens and closes', async () => {
   const { page, panel, list } = await openChat({ messages: 40 });
   await list.evaluate((element) => element.scrollTo(0, -400));
+  // Wait until the list has rendered the messages around this position.
   await page.waitForTimeout(300);
   const newest = await trackNewestMessage(page);
   await page.getByRole('button', { name: '表情' }).tap();
   await panel.waitFor();
-  await page.waitForTimeout(500);
+  await untilStill(page);
   await page.goBack();
   await panel.waitFor({ state: 'hidden' });
-  await page.waitForTimeout(500);
+  await untilStill(page);
   expect(await newest.stop()).toHaveLength(1);
 });
 

@@ -1,4 +1,4 @@
-import type { Locator } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import type { Sharp } from 'sharp';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
@@ -79,24 +79,27 @@ it('the photo viewer closes when the sender recalls the photo', async () => {
 
 it('a message isn’t marked as read while a photo or a post covers the chat', async () => {
   const { ann, ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
-  const sendWhileCovered = async (text: string) => {
-    await waitForBanner(bensPhone, ann, ben, text);
-    await annsList.getByText('未读').waitFor();
+  const expectUnread = async () => {
+    // If the app sent a read receipt by mistake, it would arrive within this time.
+    await annsPhone.page.waitForTimeout(1000);
+    expect(await annsList.getByText('未读').isVisible()).toBe(true);
   };
   await (await sendPhoto(annsPhone, bensList)).tap();
   const viewer = bensPhone.page.getByTestId('viewer');
   await viewer.waitFor();
-  await sendWhileCovered('好看吗');
+  await waitForBanner(bensPhone, ann, ben, '好看吗');
+  await expectUnread();
   await bensPhone.page.goBack();
   await viewer.waitFor({ state: 'detached' });
   await annsList.getByText('已读').waitFor();
 
   await openLink(bensPhone.page, `quonapp://post?id=${(await findPostWithPhotos(1)).postId}`);
   await bensPhone.page.getByTestId('post_image').getByRole('heading', { name: '评论' }).waitFor();
-  await sendWhileCovered('在看什么');
+  await waitForBanner(bensPhone, ann, ben, '在看什么');
+  await expectUnread();
   // The user drags the post aside and lets it slide back. The chat below is visible only for a moment.
   await drag(bensPhone.page, [60, 500], [160, 500], { restMs: 1000 });
-  expect(await annsList.getByText('未读').isVisible()).toBe(true);
+  await expectUnread();
   await drag(bensPhone.page, [60, 500], [300, 500]);
   await annsList.getByText('已读').waitFor();
 });
@@ -157,16 +160,29 @@ it('a photo in a chat is marked as expired when it is more than a week old', asy
   expect(await photo.isDisabled()).toBe(true);
 });
 
+/** A message fails if all attempts to upload its photo fail. The attempts take four seconds. */
+const FAILED_UPLOAD_MS = 5000;
+
+/** Waits until the chat has loaded code that it needs offline. `name` is a part of the file's URL. */
+const waitForPrefetch = (page: Page, name: string) =>
+  expect
+    .poll(() =>
+      page.evaluate(
+        (part) => performance.getEntriesByType('resource').some((file) => file.name.includes(part)),
+        name,
+      ),
+    )
+    .toBe(true);
+
 it('photos that are chosen offline are sent when the network returns', async () => {
   const { annsPhone, annsList, bensList } = await openSharedChat();
   const { page } = annsPhone;
-  // Wait until the chat has prefetched the code that it needs offline.
-  await page.waitForTimeout(2000);
+  for (const code of ['/media-', '/pictureWorker-']) await waitForPrefetch(page, code);
   await page.context().setOffline(true);
   await choosePhotos(page, [GREEN, RED]);
   await page.getByText('完成 (2)').tap();
   await photosIn(annsList).nth(1).waitFor();
-  await page.waitForTimeout(4000);
+  await page.waitForTimeout(FAILED_UPLOAD_MS);
   expect(await annsList.getByRole('button', { name: '重新发送消息' }).count()).toBe(0);
   await annsPhone.screenshot('chat-waiting');
   await page.context().setOffline(false);

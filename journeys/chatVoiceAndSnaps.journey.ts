@@ -75,25 +75,36 @@ it('a voice recording that was interrupted by a call can be sent after a restart
   await voiceMessageIn(list, { pressed: true }).waitFor();
 });
 
-it('a snap can be viewed only once, even after a restart', async () => {
-  const { annsPhone, annsList, bensPhone, bensList, ann } = await openSharedChat();
-  const { page } = annsPhone;
-  await choosePhotos(page, [RED]);
-  await page.getByText('完成 (1)').tap();
-  const preview = page.getByTestId('image_preview');
+/** Sends a snap from Ann to Ben, who opens it and keeps pressing it. */
+async function pressSnap() {
+  const chat = await openSharedChat();
+  const { page: annsPage } = chat.annsPhone;
+  await choosePhotos(annsPage, [RED]);
+  await annsPage.getByText('完成 (1)').tap();
+  const preview = annsPage.getByTestId('image_preview');
   await preview.getByRole('checkbox').tap();
   await preview.getByText('发送').tap();
 
-  await bensList.getByText('点击查看').tap();
-  const viewer = bensPhone.page.getByTestId('snap_viewer');
+  const { page: bensPage } = chat.bensPhone;
+  await chat.bensList.getByText('点击查看').tap();
+  const viewer = bensPage.getByTestId('snap_viewer');
   await viewer.getByText('按住屏幕查看').waitFor();
-  await bensPhone.page.mouse.move(180, 400);
-  await bensPhone.page.mouse.down();
+  await bensPage.mouse.move(180, 400);
+  await bensPage.mouse.down();
   await viewer.getByText('即将销毁').waitFor();
-  // A second touch, such as the palm of the hand, doesn't close the snap.
-  await viewer.dispatchEvent('pointerdown', { pointerId: 9, isPrimary: false });
-  await viewer.dispatchEvent('pointerup', { pointerId: 9, isPrimary: false });
+  return { ...chat, viewer };
+}
+
+it('a snap stays open when the palm of the hand touches the screen, too', async () => {
+  const { viewer } = await pressSnap();
+  const palm = { pointerId: 9, isPrimary: false };
+  await viewer.dispatchEvent('pointerdown', palm);
+  await viewer.dispatchEvent('pointerup', palm);
   await viewer.getByText('即将销毁：2s').waitFor();
+});
+
+it('a snap can be viewed only once, even after a restart', async () => {
+  const { annsList, bensPhone, bensList, ann, viewer } = await pressSnap();
   await bensPhone.page.mouse.up();
   await viewer.waitFor({ state: 'detached' });
   await bensList.getByText('已查看').waitFor();
@@ -102,6 +113,7 @@ it('a snap can be viewed only once, even after a restart', async () => {
   await bensPhone.restart();
   const list = await openChat(bensPhone.page, ann);
   await list.getByText('已查看').tap({ force: true });
+  // If the snap opened again, it would appear within this time.
   await bensPhone.page.waitForTimeout(500);
   expect(await viewer.count()).toBe(0);
 });

@@ -100,17 +100,18 @@ async function createPlace(page: Page, name: string) {
   await page.getByTestId('club_submitted').waitFor(longTimeout);
 }
 
-async function approveNewestPlace() {
-  const reviews: { kind: string; id: string }[] = await fetchControlList('reviews');
-  const place = reviews.findLast(({ kind }) => kind === 'place')!;
-  await control('review', { kind: 'place', id: place.id, approved: true });
+async function approvePlace(name: string) {
+  /** Each string contains the id and the name of a place. */
+  const places: string[] = await fetchControlList('places');
+  const id = Number.parseInt(places.find((place) => place.endsWith(` ${name}`))!, 10);
+  await control('review', { kind: 'place', id, approved: true });
 }
 
 it('once a new place is approved, users can find the place and post there', async () => {
   const { page } = await phoneAt(...nearHangzhou());
   const name = `河谷酒馆${Date.now() % 100_000}`;
   await createPlace(page, name);
-  await approveNewestPlace();
+  await approvePlace(name);
   await page.getByText('返回').tap();
   const list = page.getByTestId('club_list_page');
   await list.getByRole('button', { name: '返回' }).tap();

@@ -102,6 +102,7 @@ it('a received message re-renders only one row of the conversation list', async 
   const rows = await openMessages(phone);
   await expect.poll(() => rows.count(), longTimeout).toBe(3);
   await rowOf(page, people[0]!).getByText('阿泽').waitFor();
+  // After the start, the list still loads data that changes other rows.
   await page.waitForTimeout(1500);
   const changed = await page.evaluateHandle(() => {
     const seen = new Set<string>();

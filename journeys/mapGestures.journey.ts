@@ -12,7 +12,7 @@ const mapPage = buildTestPage(absolutePath('../bench/pages'), 'map.html', { pict
 
 const MARKERS = 200;
 
-/** Opens a map with many markers. Returns one near the centre of the screen, and one further out. */
+/** Opens a map with many markers. Returns one near the center of the screen, and one further out. */
 async function openMap() {
   const opened = await newPhone();
   const { page } = opened;

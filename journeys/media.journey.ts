@@ -88,10 +88,11 @@ describe('an avatar', () => {
     expect([info.width, info.height]).toEqual([600, 600]);
     const colorAt = (y: number) => {
       const offset = (y * info.width + info.width / 2) * info.channels;
-      return { red: data[offset], green: data[offset + 1] };
+      const [red, green, blue] = [...data.subarray(offset, offset + 3)].map((channel) => channel > 127);
+      return { red, green, blue };
     };
-    expect(colorAt(20).red).toBeGreaterThan(200);
-    expect(colorAt(580).green).toBeGreaterThan(200);
+    expect(colorAt(20)).toEqual({ red: true, green: false, blue: false });
+    expect(colorAt(580)).toEqual({ red: false, green: true, blue: false });
   });
 
   it('can be taken with the camera', async () => {

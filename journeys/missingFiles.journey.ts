@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
 import { longTimeout } from './support/longTimeout';
 import { newPost } from './support/posts';
@@ -8,52 +8,62 @@ import { storePreferences } from './support/storePreferences';
 /** The errors of the browser and the app about a file that failed to load. */
 const missingFile = /ERR_FAILED|didn't arrive|Failed to fetch dynamically imported module/;
 
-it('a screen offers a retry if its code fails to load, and other screens keep working', async () => {
-  const { page, allowErrors, restart } = await signedInPhone();
-  allowErrors(missingFile);
-  const startWithout = async (code: RegExp) => {
+describe('if its code fails to load', () => {
+  /** Starts the app without the files that match `code`. `retry` makes them available and taps "Retry". */
+  async function startWithout(code: RegExp) {
+    const { page, allowErrors, restart } = await signedInPhone();
+    allowErrors(missingFile);
     await page.route(code, (request) => request.abort());
     await restart();
-  };
-  const retryButton = page.getByText('重试');
-  const retryWith = async (code: RegExp) => {
+    const retryButton = page.getByText('重试');
+    const retry = async () => {
+      await retryButton.waitFor();
+      await page.unroute(code);
+      await Promise.all([page.waitForEvent('load'), retryButton.click()]);
+    };
+    return { page, retryButton, retry };
+  }
+
+  it('the app offers a retry', async () => {
+    const { page, retry } = await startWithout(/root-.*\.js/);
+    await retry();
+    await page.getByTestId('main').waitFor();
+  });
+
+  it('a chat offers a retry', async () => {
+    const { page, retry } = await startWithout(/chat-.*\.js/);
+    const openChat = async () => {
+      await page.getByTestId('tab_chat').click();
+      await page
+        .getByTestId(/^convo_item_quon/)
+        .first()
+        .click();
+    };
+    await openChat();
+    await retry();
+    await openChat();
+    await page.getByTestId('chat').waitFor();
+  });
+
+  it('a tab offers a retry, and the other tabs keep working', async () => {
+    const { page, retryButton, retry } = await startWithout(/postsTab.*\.js/);
+    const feedTab = page.getByTestId('tab_post');
+    await feedTab.click();
     await retryButton.waitFor();
-    await page.unroute(code);
-    await Promise.all([page.waitForEvent('load'), retryButton.click()]);
-  };
-  const openChat = async () => {
-    await page.getByTestId('tab_chat').click();
-    await page
-      .getByTestId(/^convo_item_quon/)
-      .first()
-      .click();
-  };
-  const rootCode = /root-.*\.js/;
-  await startWithout(rootCode);
-  await retryWith(rootCode);
+    await page.getByTestId('tab_me').click();
+    await page.getByTestId('root_tab_me').waitFor();
+    await feedTab.click();
+    await retry();
+    await feedTab.click();
+    await page.getByText('热门').waitFor();
+  });
 
-  const chatCode = /chat-.*\.js/;
-  await startWithout(chatCode);
-  await openChat();
-  await retryWith(chatCode);
-  await openChat();
-  await page.getByTestId('chat').waitFor();
-
-  const feedCode = /postsTab.*\.js/;
-  await startWithout(feedCode);
-  await page.getByTestId('tab_post').click();
-  await retryButton.waitFor();
-  await page.getByTestId('tab_me').click();
-  await page.getByTestId('root_tab_me').waitFor();
-  await page.getByTestId('tab_post').click();
-  await retryWith(feedCode);
-  await page.getByTestId('tab_post').click();
-  await page.getByText('热门').waitFor();
-
-  await startWithout(/profile-.*\.js/);
-  await page.getByTestId('tab_me').click();
-  await page.getByTestId('me_main').getByRole('button', { name: '分享' }).click();
-  await retryButton.waitFor();
+  it('the sheet for sharing a profile offers a retry', async () => {
+    const { page, retryButton } = await startWithout(/profile-.*\.js/);
+    await page.getByTestId('tab_me').click();
+    await page.getByTestId('me_main').getByRole('button', { name: '分享' }).click();
+    await retryButton.waitFor();
+  });
 });
 
 it('a tab whose code or styles failed to load recovers when the user reopens the tab', async () => {

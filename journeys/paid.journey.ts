@@ -19,27 +19,48 @@ async function seesMemberBadge(page: Page, userId: number): Promise<boolean> {
   return badges > 0;
 }
 
+/** Opens the page that sells memberships. */
+async function openMembershipPage(page: Page) {
+  await openLink(page, '/me_vip_pop');
+  const membershipPage = page.getByTestId('vip_pop');
+  return {
+    membershipPage,
+    offer: membershipPage.getByRole('button', { name: 'Newbie Deal' }),
+    agreeToTerms: () => membershipPage.getByRole('checkbox').click(),
+    payWithAlipay: () => membershipPage.getByRole('button', { name: 'Alipay' }).click(),
+  };
+}
+
+it('a user must agree to the terms before buying a membership, and can cancel the payment', async () => {
+  const { page } = await signedInPhone({ language: 'en' }, await newUser());
+  const { membershipPage, agreeToTerms, payWithAlipay } = await openMembershipPage(page);
+  await payWithAlipay();
+  await page.getByText('Agree to Service Terms').waitFor();
+  await agreeToTerms();
+  await payWithAlipay();
+  await vendorScreen(page).getByText('Cancel').click();
+  await expect.poll(() => membershipPage.isVisible()).toBe(true);
+});
+
+it('an offer that loads late is added to the memberships without being selected', async () => {
+  const user = await newUser();
+  const { page } = await signedInPhone({ language: 'en' }, user);
+  // The first request for the offer fails, and the page repeats it.
+  await injectFault(user, '/product.v1.Product/GetActivityList', { code: 14 });
+  const { membershipPage, offer } = await openMembershipPage(page);
+  await offer.waitFor(longTimeout);
+  await membershipPage.getByRole('button', { name: '12 months', pressed: true }).waitFor();
+});
+
 it('other users see a paying member’s badge until the member turns the badge off', async () => {
   const member = await newUser();
   const { page } = await signedInPhone({ language: 'en' }, member);
   const { page: otherPhone } = await signedInPhone({ language: 'en' }, await newUser());
   const othersSeeBadge = () => seesMemberBadge(otherPhone, member.userId);
-  await injectFault(member, '/product.v1.Product/GetActivityList', { code: 14 });
-  await openLink(page, '/me_vip_pop');
-  const alipay = page.getByTestId('vip_pop').getByRole('button', { name: 'Alipay' });
-  await alipay.click();
-  await page.getByText('Agree to Service Terms').waitFor();
-  await page.getByTestId('vip_pop').getByRole('checkbox').click();
-  await alipay.click();
-  await vendorScreen(page).getByText('Cancel').click();
-  await expect.poll(() => page.getByTestId('vip_pop').isVisible()).toBe(true);
-
-  // The first request for the offer has failed. The page repeats it and then adds the offer.
-  const offer = page.getByRole('button', { name: 'Newbie Deal' });
-  await offer.waitFor(longTimeout);
-  await page.getByRole('button', { name: '12 months', pressed: true }).waitFor();
+  const { offer, agreeToTerms, payWithAlipay } = await openMembershipPage(page);
+  await agreeToTerms();
   await offer.click();
-  await alipay.click();
+  await payWithAlipay();
   await vendorScreen(page).getByText('Pay now').click();
   await page.getByText('Payment Completed').waitFor();
   await page.getByRole('button', { name: 'Got it' }).click();

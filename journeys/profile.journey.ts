@@ -84,7 +84,7 @@ it('a swipe doesn’t close a full-screen photo while its menu opens or closes',
 });
 
 it('tapping a photo on a user’s page opens a gallery of all photos in the same post', async () => {
-  // The 40 photos are spread over posts with nine photos each, so the oldest post has only four.
+  // A post can have up to nine photos, so the 40 photos are spread over several posts.
   const { author } = await newPost('今天的风很轻', 40);
   const { page } = await signedInPhone();
   const home = await openHome(page, author.userId);
@@ -94,7 +94,7 @@ it('tapping a photo on a user’s page opens a gallery of all photos in the same
   const lastPhoto = home.getByRole('button', { name: '图片' }).last();
   await expectVisible(lastPhoto);
   await lastPhoto.tap();
-  await page.getByTestId('viewer').getByText('4/4').waitFor();
+  await page.getByTestId('viewer').getByText('9/9').waitFor();
 });
 
 it('a followed user is marked as followed on both the profile and the page with their posts', async () => {

@@ -134,9 +134,10 @@ it('the back button closes an open drawer first, and asks before it leaves the a
   await page.getByTestId('tab_me').click();
   await page.getByRole('button', { name: '更多' }).last().click();
   const drawer = page.getByTestId('slider');
+  const drawerWidth = 299;
   await expect.poll(async () => (await drawer.boundingBox())?.x).toBe(0);
   await back();
-  await expect.poll(async () => (await drawer.boundingBox())?.x).toBe(-299);
+  await expect.poll(async () => (await drawer.boundingBox())?.x).toBe(-drawerWidth);
   await back();
   await page.getByText('再次点击返回则关闭Quon').waitFor();
   await back();

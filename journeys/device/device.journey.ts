@@ -63,11 +63,12 @@ describe('the back button', () => {
     );
     await browser.send('Audits.enable');
     await page.evaluate(() => {
-      const presses: number[] = [];
-      new window.device.BackButton(() => presses.push(history.length));
-      Object.assign(window, { presses });
+      const counter = { presses: 0 };
+      new window.device.BackButton(() => counter.presses++);
+      Object.assign(window, { counter });
     });
-    const presses = () => page.evaluate(() => (window as unknown as { presses: number[] }).presses.length);
+    const presses = () =>
+      page.evaluate(() => (window as unknown as { counter: { presses: number } }).counter.presses);
     await page.mouse.click(10, 10);
     warnings.length = 0;
     for (const press of [1, 2, 3]) {

@@ -4,10 +4,15 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 
 const PHOTO = 'node_modules/@vladmandic/face-api/demo/sample3.jpg';
-const FRAMES = 30;
-const SIDE = 640;
+/** The part of the photo that shows a single face, in pixels. */
+const FACE = { left: 902, top: 27, width: 634, height: 634 };
 
-/** The vertical positions of the facial features, in pixels. */
+/** The frames are cut out of the middle of a square picture, so that the picture can move up and down. */
+const SIDE = 640;
+const FRAME_HEIGHT = 480;
+const FRAMES = 30;
+
+/** The vertical positions of the facial features in the square picture, in pixels. */
 const EYES = 304;
 const NOSE = 368;
 const CHIN = 478;
@@ -29,27 +34,13 @@ interface Scene {
 
 /** Creates a video of one second for the fake camera, and returns its path. */
 export async function filmFace(name: string, { people = 1, move = 0, nod = 0 }: Scene): Promise<string> {
-  const width = SIDE / people;
-  const photo = await sharp(PHOTO)
-    .extract({ left: 902, top: 27, width: 634, height: 634 })
-    .resize(SIDE, SIDE)
-    .toBuffer();
-  const frames = Array.from({ length: FRAMES }, async (_, frame) => {
-    const phase = Math.sin((2 * Math.PI * frame) / FRAMES);
-    const person = await sharp(await lowerNose(photo, Math.round(nod * phase)))
-      .resize(width, width)
-      .toBuffer();
-    const background = sharp({ create: { width: SIDE, height: SIDE, channels: 3, background: 'grey' } });
-    const scene = background.composite(
-      Array.from({ length: people }, (_, index) => ({
-        input: person,
-        left: index * width,
-        top: (SIDE - width) / 2,
-      })),
-    );
-    const top = Math.round(80 + (move / 2) * phase);
-    return sharp(await scene.png().toBuffer())
-      .extract({ left: 0, top, width: SIDE, height: 480 })
+  const face = await sharp(PHOTO).extract(FACE).resize(SIDE, SIDE).toBuffer();
+  const frames = Array.from({ length: FRAMES }, async (_, index) => {
+    const phase = Math.sin((2 * Math.PI * index) / FRAMES);
+    const person = await lowerNose(face, Math.round(nod * phase));
+    const top = (SIDE - FRAME_HEIGHT) / 2 + Math.round((move / 2) * phase);
+    return sharp(await placeSideBySide(person, people))
+      .extract({ left: 0, top, width: SIDE, height: FRAME_HEIGHT })
       .jpeg()
       .toBuffer();
   });
@@ -58,14 +49,24 @@ export async function filmFace(name: string, { people = 1, move = 0, nod = 0 }: 
   return path;
 }
 
+/** Returns a square picture that shows the same person several times. */
+async function placeSideBySide(person: Buffer, count: number): Promise<Buffer> {
+  const width = SIDE / count;
+  const input = await sharp(person).resize(width, width).toBuffer();
+  const top = (SIDE - width) / 2;
+  const copies = Array.from({ length: count }, (_, index) => ({ input, left: index * width, top }));
+  const background = sharp({ create: { width: SIDE, height: SIDE, channels: 3, background: 'grey' } });
+  return background.composite(copies).png().toBuffer();
+}
+
 /** Moves the nose down by stretching the part above it and compressing the part below it. */
-async function lowerNose(photo: Buffer, pixels: number): Promise<Buffer> {
+async function lowerNose(face: Buffer, pixels: number): Promise<Buffer> {
   const resizedPart = (top: number, bottom: number, height: number) =>
-    sharp(photo)
+    sharp(face)
       .extract({ left: 0, top, width: SIDE, height: bottom - top })
       .resize(SIDE, height, { fit: 'fill' })
       .toBuffer();
-  return sharp(photo)
+  return sharp(face)
     .composite([
       { input: await resizedPart(EYES, NOSE, NOSE - EYES + pixels), left: 0, top: EYES },
       { input: await resizedPart(NOSE, CHIN, CHIN - NOSE - pixels), left: 0, top: NOSE + pixels },

@@ -44,8 +44,7 @@ export async function newPhone({ address, preferences, ...options }: PhoneOption
   const picture = new URL('/app_icon.png', app).href;
   const optionsKey = JSON.stringify({ address, ...options });
   const page = reusablePages.get(optionsKey)?.pop() ?? (await newPage(options));
-  const context = page.context();
-  const { errors, stopCollecting } = collectErrors(context);
+  const { errors, stopCollecting } = collectErrors(page.context());
   const allowedErrors: RegExp[] = [];
   const hasPermanentChanges = watchPermanentChanges(page);
 
@@ -53,21 +52,15 @@ export async function newPhone({ address, preferences, ...options }: PhoneOption
     const isUnexpected = (error: string) => !allowedErrors.some((pattern) => pattern.test(error));
     const unexpectedErrors = errors.filter(isUnexpected);
     const hasPassed = task.result?.state === 'pass' && unexpectedErrors.length === 0;
-    if (hasPassed && !address && !hasPermanentChanges() && !page.isClosed()) {
-      stopCollecting();
-      // Don't reuse the page if clearing it fails, which happens if the app navigates at the same time.
-      const isCleared = await clearPhone(page, picture).then(
-        () => true,
-        () => false,
-      );
-      if (isCleared) {
-        reusablePages.set(optionsKey, [...(reusablePages.get(optionsKey) ?? []), page]);
-        return;
-      }
+    const isReusable = hasPassed && !address && !hasPermanentChanges() && !page.isClosed();
+    if (isReusable) stopCollecting();
+    if (isReusable && (await clearPhone(page, picture))) {
+      reusablePages.set(optionsKey, [...(reusablePages.get(optionsKey) ?? []), page]);
+    } else {
+      // `close` may never resolve if a page has just closed itself. After ten seconds, the page is left open
+      // until this process exits.
+      await Promise.race([page.context().close(), wait(10_000)]);
     }
-    // `close` may never resolve if a page has just closed itself. After ten seconds, the page is left open
-    // until this process exits.
-    await Promise.race([context.close(), wait(10_000)]);
     if (unexpectedErrors.length > 0)
       throw new Error(`The app has logged errors:\n${unexpectedErrors.join('\n')}`);
   });
@@ -141,11 +134,18 @@ function watchPermanentChanges(page: Page): () => boolean {
   return () => calls.some(({ mock }) => mock.calls.length > 0);
 }
 
+/** Resolves to false if resetting the phone fails, which happens if the app navigates at the same time. */
+const clearPhone = (page: Page, picture: string): Promise<boolean> =>
+  resetPhone(page, picture).then(
+    () => true,
+    () => false,
+  );
+
 /**
  * Resets everything that a test may have changed on the phone. Opens the URL `picture` instead of the app, so
  * that the app isn't running while its storage is cleared.
  */
-async function clearPhone(page: Page, picture: string): Promise<void> {
+async function resetPhone(page: Page, picture: string): Promise<void> {
   const context = page.context();
   await Promise.all(context.pages().map((other) => other !== page && other.close()));
   await Promise.all([context.unrouteAll(), page.unrouteAll(), context.setOffline(false)]);

@@ -13,6 +13,8 @@ import {
 import { control, gateway, newUser } from './backEnd';
 import { login } from './signIn';
 
+const MAX_PHOTOS_PER_POST = 9;
+
 /** Publishes an approved post as a new user, who already has `earlierPhotos` photos in other posts. */
 export async function newPost(content: string, earlierPhotos = 0) {
   const author = await newUser();
@@ -24,9 +26,10 @@ export async function newPost(content: string, earlierPhotos = 0) {
     return postId;
   };
   const photo = { url: 'seed/photos/dahlia.jpg', width: 900, height: 900 };
-  // A post can have up to nine photos, so the photos are spread over several posts.
-  for (let left = earlierPhotos; left > 0; left -= left % 9 || 9)
-    await publish({ content: `${left}`, images: Array(left % 9 || 9).fill(photo) });
+  for (let remaining = earlierPhotos; remaining > 0; remaining -= MAX_PHOTOS_PER_POST) {
+    const images = Array(Math.min(remaining, MAX_PHOTOS_PER_POST)).fill(photo);
+    await publish({ content: `${remaining}`, images });
+  }
   const postId = await publish({ content });
   return {
     author,
@@ -55,6 +58,7 @@ export async function scrollToPost(feed: Locator, testId: string): Promise<Locat
   return post;
 }
 
+/** Fetches the newest posts of a user, including those that aren't approved yet. */
 export async function fetchOwnPosts(account: Parameters<typeof login>[1]) {
   const { token } = await login(inject('gatewayAddress'), account);
   const headers = { Authorization: `Bearer ${token}` };
@@ -73,6 +77,7 @@ export const findPostWithPhotos = (minimum: number) => findPost(({ images }) => 
 export const findPostWithVideo = () =>
   findPost(({ video, commentCount }) => Boolean(video?.videoUrl) && commentCount > 0);
 
+/** Searches the whole public feed. Skips reposts, whose `sourceId` is the id of the original post. */
 async function findPost(isWanted: (post: PostPublicInfo) => boolean) {
   const { token } = await newUser();
   const options = { headers: { Authorization: `Bearer ${token}` } };
