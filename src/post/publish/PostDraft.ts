@@ -26,10 +26,8 @@ export class PostDraft {
   replyPerm = PostReplyPerm.UNLIMITED;
   freeDownload = true;
   hiddenInMap = false;
-  // `PostPublisher` sets these fields in the stored draft. Keep them here, so that saving the draft again
-  // doesn't remove them.
-  private arrived?: StoredPostDraft['arrived'] = undefined;
-  private sent?: StoredPostDraft = undefined;
+  /** The stored draft from which this one was restored. */
+  restored?: StoredPostDraft = undefined;
 
   constructor(public checkInPlaceId?: number) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -84,6 +82,8 @@ export class PostDraft {
   get snapshot(): StoredPostDraft {
     const { id, input, media, video, place, visible, replyPerm, freeDownload, hiddenInMap, checkInPlaceId } =
       this;
+    // `PostPublisher` has set these fields. Keep them, because the snapshot replaces the stored draft.
+    const { arrived, sent } = this.restored ?? {};
     return {
       id,
       text: input.text,
@@ -96,8 +96,8 @@ export class PostDraft {
       freeDownload,
       hiddenInMap,
       clubId: checkInPlaceId,
-      arrived: this.arrived,
-      sent: this.sent,
+      arrived,
+      sent,
     };
   }
 
@@ -106,6 +106,7 @@ export class PostDraft {
    * place of a check-in isn't restored, because it depends on where the publish page was opened.
    */
   restore(stored: StoredPostDraft, media: readonly GalleryAsset[]): void {
+    this.restored = stored;
     this.id = stored.id;
     this.input.reset(stored.text, stored.mentions);
     this.media = media;
@@ -115,7 +116,5 @@ export class PostDraft {
     this.replyPerm = stored.replyPerm;
     this.freeDownload = stored.freeDownload;
     this.hiddenInMap = stored.hiddenInMap;
-    this.arrived = stored.arrived;
-    this.sent = stored.sent;
   }
 }

@@ -18,7 +18,7 @@ import { findPosition, updatePosition } from './findPosition';
 import { MediaCompressor } from './MediaCompressor';
 import { MediaPicker } from './MediaPicker';
 import { PostDraft } from './PostDraft';
-import { type PostDrafts, postDraftsOf, type StoredPostDraft } from './PostDrafts';
+import { type PostDrafts, postDraftsOf } from './PostDrafts';
 import { postPublisherOf } from './PostPublisher';
 import { type PostFile, pendingUploads } from './postFiles';
 
@@ -42,17 +42,16 @@ export class PublishController implements PageController {
   readonly media: MediaPicker;
   private readonly drafts: PostDrafts;
   private readonly compressor: MediaCompressor;
+  /** The place where the user checks in. Undefined until it has loaded, and for posts without a check-in. */
   checkInPlace?: PlaceDetail = undefined;
-  /** The stored draft that the page restored when it opened. */
-  private restored?: StoredPostDraft;
   /**
    * Every file that was ever in the post. Unused files are deleted only when the page closes, because the
    * restored draft may be saved again with its files.
    */
   private readonly usedFiles = new Set<LocalPath>();
   /**
-   * The draft is saved only in the state "editing". Once the post is submitted, the compressor keeps running
-   * although the page closes.
+   * The draft is saved automatically only in the state "editing". In the state "submitted", the compressor
+   * keeps running after the page has closed.
    */
   private state: 'editing' | 'submitted' | 'left' = 'editing';
 
@@ -117,11 +116,11 @@ export class PublishController implements PageController {
   }
 
   private async leaveEmpty(): Promise<void> {
-    const { drafts, draft, restored } = this;
+    const { drafts, draft } = this;
     this.state = 'left';
     // Clearing the text doesn't discard a restored draft. Save the original version again, so that the page
     // restores this version the next time it opens.
-    if (restored) await drafts.save(restored);
+    if (draft.restored) await drafts.save(draft.restored);
     else await drafts.remove(draft.id);
     this.page.close();
   }
@@ -201,7 +200,6 @@ export class PublishController implements PageController {
     const media = await this.drafts.findMedia(stored);
     const hasStartedWriting = !this.draft.isEmpty;
     if (hasStartedWriting) return;
-    this.restored = stored;
     this.draft.restore(stored, media);
   }
 }
