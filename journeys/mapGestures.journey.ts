@@ -5,7 +5,7 @@ import { describe, expect, it } from 'vitest';
 import { startHost } from '../host/hostForTests';
 import { buildTestPage } from './support/buildTestPage';
 import { drag, moveFingers } from './support/drag';
-import { newPhone } from './support/phone';
+import { newPhone, type PhoneOptions } from './support/phone';
 
 const absolutePath = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const mapPage = buildTestPage(absolutePath('../bench/pages'), 'map.html', { pictures: true });
@@ -13,8 +13,8 @@ const mapPage = buildTestPage(absolutePath('../bench/pages'), 'map.html', { pict
 const MARKERS = 200;
 
 /** Opens a map with many markers. Returns one near the center of the screen, and one further out. */
-async function openMap() {
-  const opened = await newPhone();
+async function openMap(options?: PhoneOptions) {
+  const opened = await newPhone(options);
   const { page } = opened;
   const tile = readFileSync(absolutePath('../assets/source/avatar_user.webp'));
   await page.route('**/fetch?*', (request) => request.fulfill({ contentType: 'image/webp', body: tile }));
@@ -110,4 +110,10 @@ describe('a marker on the map', () => {
     await page.touchscreen.tap(...(await centerOf(central)));
     expect(await markers.count()).toBe(MARKERS - 1);
   });
+});
+
+it('the map loads completely on a screen that shows more tiles than the cache can store', async () => {
+  const { page } = await openMap({ viewport: { width: 1600, height: 2400 } });
+  const tiles = page.locator('[data-testid=map] img:not([data-testid=marker] img)');
+  expect(await tiles.count()).toBeGreaterThan(64);
 });

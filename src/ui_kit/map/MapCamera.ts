@@ -3,7 +3,7 @@ import type { Position } from '@/device/positioning';
 import { clamp } from '../gestures/clamp';
 import { nearestCopy, toPosition, toWorld, type WorldPoint } from './mercator';
 
-/** The width of a tile in pixels if the zoom level is an integer. */
+/** The width of a tile in pixels if the zoom is an integer. Otherwise, the tiles are scaled. */
 export const TILE_SIZE = 256;
 
 export interface View {
@@ -55,6 +55,7 @@ export class MapCamera implements View {
     this.options = { minZoom: 0, maxZoom: 20, wrapsAround: false, ...options };
   }
 
+  /** The geographic position of the center. */
   get position(): Position {
     const { x, y } = this.center;
     return toPosition({ x: nearestCopy(x, 0.5), y });
@@ -180,6 +181,7 @@ export class MapCamera implements View {
   viewThatFits(positions: readonly Position[], padding: number): View {
     const points = positions.map(toWorld);
     const firstX = points[0]!.x;
+    // If the map repeats beyond the date line, positions on both sides of that line are neighbors.
     const xs = points.map(({ x }) => (this.options.wrapsAround ? nearestCopy(x, firstX) : x));
     const ys = points.map(({ y }) => y);
     const left = Math.min(...xs);

@@ -7,7 +7,10 @@ export type LoadTile = (z: number, x: number, y: number) => Promise<Blob>;
 /** Browsers open at most six connections to a host. Two stay free for the app's other requests. */
 const MAX_PARALLEL_REQUESTS = 4;
 const RETRY_DELAY_MS = 5000;
-/** The number of images that stay cached for tiles that come back into view. */
+/**
+ * The number of images that stay cached for tiles that come back into view. On a large
+ * screen, the cache can be larger, because it also contains all images that are on the map.
+ */
 const CACHE_SIZE = 64;
 /**
  * While sharp tiles are loading, a blurry overview is visible behind them. Its zoom level is lower by
@@ -139,13 +142,16 @@ export class TileLayer {
     if (isStillNeeded && isMapVisible) this.fill();
   }
 
-  /** Adds an image to the cache. If the cache is full, deletes the oldest images that aren't on the map. */
+  /**
+   * Adds an image to the cache. If the cache is full, first deletes the oldest images that aren't
+   * on the map. The new image isn't on the map yet either, but must stay until `fill` shows it.
+   */
   private cacheImage(key: string, image: HTMLElement): void {
-    this.cachedImages.set(key, image);
     for (const [oldKey, { isConnected }] of this.cachedImages) {
-      if (this.cachedImages.size <= CACHE_SIZE) return;
+      if (this.cachedImages.size < CACHE_SIZE) break;
       if (!isConnected) this.cachedImages.delete(oldKey);
     }
+    this.cachedImages.set(key, image);
   }
 }
 

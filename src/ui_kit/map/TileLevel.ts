@@ -32,12 +32,12 @@ export class TileLevel {
   private readonly shownImages = new Map<string, HTMLElement>();
   private visibleRange: TileRange = NO_TILES;
 
+  /**
+   * The tiles are positioned relative to the tile at `originX` and `originY`, because
+   * the upper left corner of the world can be too far away for a CSS transform.
+   */
   constructor(
     readonly zoom: number,
-    /**
-     * The tile that the other tiles are positioned relative to. The upper left corner of the world can be too
-     * far away for a CSS transform.
-     */
     private readonly originX: number,
     private readonly originY: number,
   ) {
@@ -96,6 +96,7 @@ export class TileLevel {
     };
   }
 
+  /** Returns the tiles in a range, starting with those in the middle, because they should load first. */
   private tilesFromMiddle({ left, right, top, bottom }: TileRange): Tile[] {
     const tiles: Tile[] = [];
     for (let y = top; y <= bottom; y++) {
@@ -115,6 +116,7 @@ export class TileLevel {
     }
   }
 
+  /** Adds the image of a missing tile. */
   show({ key, x, y }: Tile, image: HTMLElement): void {
     image.style.left = `${(x - this.originX) * TILE_SIZE}px`;
     image.style.top = `${(y - this.originY) * TILE_SIZE}px`;
