@@ -81,13 +81,14 @@ function useTileAnchor(options: TileAnchorOptions) {
   const { scroller, layout, visibleTop, updateRange, holdsAtTop } = options;
   const previousLayout = useRef(layout);
   useLayoutEffect(() => {
-    // `visibleTop` is rounded down to a multiple of `STEP`, so the viewport can start up to one step further
-    // down.
+    // The first visible tile. `visibleTop` is rounded down to a multiple
+    // of `STEP`, so the viewport can start up to one step further down.
     const [anchor] = previousLayout.current.tilesBetween(visibleTop, visibleTop + STEP + 1);
     previousLayout.current = layout;
     const movedAnchor = anchor && layout.tile(anchor.id);
     // Reading `scrollTop` forces a reflow, so return first if the visible tiles haven't moved.
     if (!movedAnchor || movedAnchor.top === anchor.top || !scroller.current) return;
+    // At the top of the list, new tiles push the visible ones down, unless the list forbids that.
     if (scroller.current.scrollTop === 0 && !holdsAtTop) return;
     scroller.current.scrollTop += (movedAnchor.top - anchor.top) * pixelsPerUnit(scroller.current);
     updateRange.current();

@@ -8,7 +8,7 @@ import { notices, type PermissionNoticeKind } from './notices';
 import { PermissionNoticeDialog } from './PermissionNoticeDialog';
 
 type Permission = 'album' | 'camera' | 'microphone';
-/** What the app needs permissions for. Each purpose also has a notice that explains it. */
+/** What the app needs permissions for. For each purpose, there is a notice with the same name. */
 type Purpose = 'album' | 'cameraPhoto' | 'cameraVideo' | 'audio';
 
 const requiredPermissions: Record<Purpose, Permission[]> = {
@@ -69,13 +69,13 @@ export async function requestPermission(purpose: Purpose): Promise<boolean> {
  */
 export async function explainPermission(
   { store }: RequiredServices,
-  kind: PermissionNoticeKind,
+  notice: PermissionNoticeKind,
 ): Promise<boolean> {
-  const { consent } = notices[kind];
+  const { consent } = notices[notice];
   if (store.getBool(consent)) return true;
   const isAgreed = await navigator.openLayer({
     kind: 'dialog',
-    view: () => <PermissionNoticeDialog kind={kind} />,
+    view: () => <PermissionNoticeDialog kind={notice} />,
     barrierDismissible: false,
     closesOnBack: false,
   });

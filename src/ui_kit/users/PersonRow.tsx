@@ -88,13 +88,9 @@ export const PersonRow = observer(function PersonRow(props: PersonRowProps) {
   );
 });
 
-const PersonAvatar = observer(function PersonAvatar({
-  person,
-  isSmall,
-}: {
-  person: RowPerson;
-  isSmall: boolean;
-}) {
+type PersonAvatarProps = Required<Pick<PersonRowProps, 'person' | 'isSmall'>>;
+
+const PersonAvatar = observer(function PersonAvatar({ person, isSmall }: PersonAvatarProps) {
   const { avatar, isVerified, isOnline, hiddenOnline } = person;
   return (
     <span className={styles.avatar}>

@@ -70,8 +70,8 @@ export function usePlayable(src: string) {
     convertIfRejected(player: HTMLVideoElement): boolean {
       if (isRejected || !isFormatRejected(player)) return false;
       // Browsers also report this error if the connection breaks before the first byte.
-      const mayBePlayable = player.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED;
-      setRejected({ src, mayBePlayable });
+      const isNotSupported = player.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED;
+      setRejected({ src, mayBePlayable: isNotSupported });
       return true;
     },
   };
@@ -95,8 +95,7 @@ async function createPlayableCopy(cache: MediaCache, { src, mayBePlayable }: Rej
   // The URL changes, so the copy is cached by the content of the file.
   const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', await file.arrayBuffer()));
   const copy = await cache.findOrCreate(`playable_${bytesToHex(hash)}`, () => convertVideo(file));
-  // `convertVideo` returns an empty file for such videos. It
-  // is cached as well, so that the next attempt is quick.
+  // The cache also keeps the empty result for a video in an unknown format, so that it isn't converted again.
   if (copy.size === 0) throw new UnknownFormatError('The video is in no known format');
   return copy;
 }
