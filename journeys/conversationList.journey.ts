@@ -131,8 +131,7 @@ it('tapping a message banner opens the chat, even if the banner is just disappea
   const pressing = banner.evaluateHandle(tapAsItMoves, 'before' as const);
   const isPressed = () => Promise.race([pressing.then(() => true), wait(1000, false)]);
   // The app shows no banners in its first seconds, because an ad may cover the screen then.
-  do await say(bob, ann, '睡了吗');
-  while (!(await isPressed()));
+  await expect.poll(() => say(bob, ann, '睡了吗').then(isPressed), longTimeout).toBe(true);
   const press = await pressing;
   await press.evaluate(({ tapped }) => tapped);
   await page.getByTestId('chat').getByText('睡了吗').first().waitFor();

@@ -91,29 +91,33 @@ it('dragging with one finger moves the map, even right after a touch with two fi
   expect(Math.abs(end!.y - start!.y - 60)).toBeLessThan(10);
 });
 
-/** Opens the filter from the map and turns it on. Returns the two handles of the height range. */
+/**
+ * Opens the filter from the map and turns it on. Returns the lower handle of the height range, and the
+ * positions of both handles: `lowX` and `highX` are their centers.
+ */
 async function openFilter(page: Page) {
   await page.getByTestId('home_filter').tap();
   await page.getByRole('switch', { name: '筛选开关' }).tap();
   const [low, high] = await page.getByRole('slider', { name: '身高' }).all();
   const lowBox = (await low!.boundingBox())!;
   const highBox = (await high!.boundingBox())!;
-  return { low: low!, x: lowBox.x, y: lowBox.y, width: lowBox.width, highX: highBox.x };
+  const center = lowBox.width / 2;
+  return { low: low!, lowX: lowBox.x + center, highX: highBox.x + center, y: lowBox.y + lowBox.height / 2 };
 }
 
 it('the height slider in the filter moves only when the user drags a handle', async () => {
   const { page } = await phoneAt(nextPosition(), await newUser());
   await openMap(page);
-  const { low, x, y } = await openFilter(page);
+  const { low, lowX, y } = await openFilter(page);
   // Simulate a touch that only stops a scrolling page: the browser sends no click after it.
   for (const type of ['pointerdown', 'pointerup'])
-    await low.dispatchEvent(type, { pointerId: 1, clientX: x + 100, clientY: y });
+    await low.dispatchEvent(type, { pointerId: 1, clientX: lowX + 100, clientY: y });
   expect(await low.getAttribute('aria-valuenow')).toBe('120');
 
   // A mouse drag that starts above the handle doesn't move it.
-  await page.mouse.move(x, y - 60);
+  await page.mouse.move(lowX, y - 70);
   await page.mouse.down();
-  await page.mouse.move(x + 50, y + 10);
+  await page.mouse.move(lowX + 50, y);
   await page.mouse.up();
   expect(await low.getAttribute('aria-valuenow')).toBe('120');
 });
@@ -127,11 +131,10 @@ it('the filter for people applies to the map and the nearby list, even after a r
   const { page, restart } = await phoneAt(here, await newUser());
   await openMap(page);
   await markerOf(page, short).waitFor(longTimeout);
-  const { x, y, width, highX } = await openFilter(page);
+  const { lowX, highX, y } = await openFilter(page);
   // When both handles are at the same position, the user can still drag them apart.
-  const highest = highX + width / 2;
-  await drag(page, [x + width / 2, y + 10], [highest, y + 10]);
-  await drag(page, [highest, y + 10], [x + 250, y + 10]);
+  await drag(page, [lowX, y], [highX, y]);
+  await drag(page, [highX, y], [lowX + 240, y]);
   // Wait, because browsers ignore a tap right after a drag.
   await page.waitForTimeout(300);
   await page.getByText('保存').tap();

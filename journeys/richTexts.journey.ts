@@ -112,39 +112,38 @@ it('text pasted from the phone’s keyboard keeps its line breaks', async () => 
 it('a rich text field grows to five lines at most, and then scrolls to the line being typed', async () => {
   const { page, field } = await openTexts();
   const height = async () => Math.round((await field.boundingBox())!.height);
-  const one = await height();
+  const heightOfOneLine = await height();
   await field.tap();
   await page.keyboard.type('1\n2\n3');
-  const three = await height();
+  const lineHeight = ((await height()) - heightOfOneLine) / 2;
+  expect(lineHeight).toBeGreaterThan(10);
   await page.keyboard.type('\n4\n5\n6\n7');
-  const line = (three - one) / 2;
-  expect(line).toBeGreaterThan(10);
-  expect(Math.abs((await height()) - one - 4 * line)).toBeLessThanOrEqual(1);
-  const below = await field.evaluate((box) => box.scrollHeight - box.clientHeight - box.scrollTop);
-  expect(below).toBeLessThan(2);
+  const heightOfFiveLines = heightOfOneLine + 4 * lineHeight;
+  expect(Math.abs((await height()) - heightOfFiveLines)).toBeLessThanOrEqual(1);
+  const hiddenBelow = await field.evaluate((box) => box.scrollHeight - box.clientHeight - box.scrollTop);
+  expect(hiddenBelow).toBeLessThan(2);
 });
 
 it('long texts are collapsed, and can be expanded and collapsed again', async () => {
   const { page } = await openTexts();
+  // The gallery shows the same long text three times. The second one can't be collapsed again.
   const texts = page.getByTestId('folded').locator('> span');
-  const lines = (index: number) =>
-    texts
-      .nth(index)
-      .evaluate((text) =>
-        Math.round(text.clientHeight / Number.parseFloat(getComputedStyle(text).lineHeight)),
-      );
-  const all = () => Promise.all([0, 1, 2, 3].map(lines));
-  expect(await all()).toEqual([5, 3, 2, 1]);
-  expect(await texts.nth(3).getByRole('button').count()).toBe(0);
+  const [fiveLines, threeLines, twoLines, shortText] = [0, 1, 2, 3].map((index) => texts.nth(index));
+  const lineCounts = () =>
+    texts.evaluateAll((all) =>
+      all
+        .slice(0, 4)
+        .map((text) => Math.round(text.clientHeight / Number.parseFloat(getComputedStyle(text).lineHeight))),
+    );
+  expect(await lineCounts()).toEqual([5, 3, 2, 1]);
+  expect(await shortText!.getByRole('button').count()).toBe(0);
 
-  await texts.nth(0).getByRole('button', { name: '展开' }).tap();
-  await texts.nth(1).getByRole('button', { name: '展开' }).tap();
-  await texts.nth(2).getByRole('button', { name: '展开' }).tap();
-  await expect.poll(all).toEqual([6, 6, 6, 1]);
-  expect(await texts.nth(1).getByRole('button').count()).toBe(0);
-  await texts.nth(0).getByRole('button', { name: '收起' }).tap();
-  await texts.nth(2).getByRole('button', { name: '收起' }).tap();
-  await expect.poll(all).toEqual([5, 6, 2, 1]);
+  for (const text of [fiveLines!, threeLines!, twoLines!])
+    await text.getByRole('button', { name: '展开' }).tap();
+  await expect.poll(lineCounts).toEqual([6, 6, 6, 1]);
+  expect(await threeLines!.getByRole('button').count()).toBe(0);
+  for (const text of [fiveLines!, twoLines!]) await text.getByRole('button', { name: '收起' }).tap();
+  await expect.poll(lineCounts).toEqual([5, 6, 2, 1]);
 });
 
 it('a text that no longer fits after its font has loaded gets an “expand” button', async () => {

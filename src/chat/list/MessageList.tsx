@@ -47,7 +47,7 @@ export const MessageList = observer(function MessageList({ chat }: { chat: ChatM
               <Block key={block.id} chat={chat} block={block} previous={blockBefore(index)} />
             ))}
             <div className={styles.spaceBelow} style={{ height: w(range.heightBelow) }} />
-            <NewestEnd chat={chat} />
+            <ReadStatus chat={chat} />
           </div>
         </div>
       </div>
@@ -68,7 +68,7 @@ const Block = observer(function Block({ chat, block, previous }: BlockProps) {
     // Screen readers announce new messages, but not those that appear because the user scrolls.
     <div className={styles.block} data-block aria-live={block.isLive ? undefined : 'off'}>
       {clientMsgNos.map((clientMsgNo, index) => (
-        <Item
+        <MessageWithTime
           key={clientMsgNo}
           chat={chat}
           clientMsgNo={clientMsgNo}
@@ -79,7 +79,7 @@ const Block = observer(function Block({ chat, block, previous }: BlockProps) {
   );
 });
 
-interface ItemProps {
+interface MessageWithTimeProps {
   chat: ChatModel;
   clientMsgNo: string;
   /** The `clientMsgNo` of the message above. */
@@ -89,7 +89,8 @@ interface ItemProps {
 /**
  * A message with the time above it. Observes neither message, because their times and authors never change.
  */
-const Item = memo(function Item({ chat, clientMsgNo, previousNo }: ItemProps) {
+const MessageWithTime = memo(function MessageWithTime(props: MessageWithTimeProps) {
+  const { chat, clientMsgNo, previousNo } = props;
   const message = chat.messages.peek(clientMsgNo);
   const previous = previousNo === undefined ? undefined : chat.messages.peek(previousNo);
   const hasNewSender =
@@ -114,16 +115,16 @@ const TimeDivider = observer(function TimeDivider({ time }: { time: number }) {
  * The line below the newest message. If the user sent that message, the line shows whether the partner has
  * read it.
  */
-const NewestEnd = observer(function NewestEnd({ chat }: { chat: ChatModel }) {
+const ReadStatus = observer(function ReadStatus({ chat }: { chat: ChatModel }) {
   const { partner, messages } = chat;
   const { newest } = messages;
-  const end = useRef<HTMLParagraphElement>(null);
-  useArrivalAnimation(end, newest?.clientMsgNo);
-  const hasReceipt =
-    partner && newest?.status === MessageStatus.sent && chat.authors.isMine(newest) && !newest.extra.revoke;
-  const isRead = hasReceipt && newest.extra.readed && !partner.hidesReadReceipts;
+  const line = useRef<HTMLParagraphElement>(null);
+  useArrivalAnimation(line, newest?.clientMsgNo);
+  const wasSentByUser =
+    newest?.status === MessageStatus.sent && chat.authors.isMine(newest) && !newest.extra.revoke;
+  const isRead = wasSentByUser && newest.extra.readed && !partner?.hidesReadReceipts;
   return (
-    <p ref={end} className={styles.read} data-read={isRead} hidden={!hasReceipt}>
+    <p ref={line} className={styles.read} data-read={isRead} hidden={!partner || !wasSentByUser}>
       {t(isRead ? 'seen' : 'unread')}
     </p>
   );

@@ -33,6 +33,7 @@ export class ChatPartner {
     return this.person.userId;
   }
 
+  /** The partner's name, or a blank title if the account isn't active. */
   get title(): string {
     const { alias, nickname } = this.person;
     if (!this.hasActiveAccount) return ' ';
@@ -122,7 +123,7 @@ export class ChatPartner {
     if (this.isFrozen) return true;
     im.users.markLoaded(channel.channelId);
     const { stick: top, mute } = im.mutations.reconcile(channel.channelId, info, requestedAt);
-    await im.channels.saveChannel({ ...channel, top, mute, status: 1, remoteExtra: info.extra });
+    await im.channels.saveChannel({ ...channel, top, mute, remoteExtra: info.extra });
     return true;
   }
 
