@@ -47,7 +47,7 @@ export class VipPurchaseController implements PageController {
     return [closeWhenPaid];
   }
 
-  /** Whole days until the offer for new users ends. */
+  /** Whole days until the offer for new users ends. The page shows 0 on the last day. */
   get daysLeft(): number {
     return Math.floor(Number(this.newcomerOffer?.remainingSeconds ?? 0) / SECONDS_PER_DAY);
   }

@@ -103,7 +103,7 @@ const newcomerPlanTexts = (daysLeft: number): PlanTexts => ({
   badge: t('oncePerLifetime'),
   title: t('newUserDeal'),
   duration: formatDuration(newcomerPlan),
-  note: daysLeft === 0 ? t('dealLastDay') : tCount(daysLeft, 'dealEndsInOneDay', 'dealEndsInDays'),
+  note: tCount(daysLeft, 'dealEndsInOneDay', 'dealEndsInDays'),
 });
 
 const formatDuration = ({ months }: VipPlan) => tCount(months, 'oneMonth', 'monthCount');
