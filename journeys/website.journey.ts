@@ -53,18 +53,28 @@ it('a web page can be closed while it loads, and retried after an error', async 
   await page.frameLocator('iframe').getByRole('heading', { level: 1 }).waitFor();
 });
 
-it('a link in a web page opens inside the app only if it leads to a trusted site', async () => {
-  const { page, website, content } = await openTerms({
-    html: `<a href="/terms/post.html">rules</a> <a href="https://example.org/">elsewhere</a>
-        <a id="question" href="javascript:;">question</a> <b id="answer" hidden>answer</b> <a href="#">up</a>
-        <script>question.onclick = () => { answer.hidden = false }</script>`,
-  });
-  // Wait for the loading animation to disappear, because it would intercept the clicks.
-  await content.getByText('elsewhere').waitFor();
-  await page.getByTestId('loading').waitFor({ state: 'detached' });
+/** Opens a web page that consists of this HTML, and waits until it can be clicked. */
+async function openWebPage(html: string) {
+  const opened = await openTerms({ html });
+  await opened.content.locator('body').waitFor();
+  // The loading animation would intercept the clicks.
+  await opened.page.getByTestId('loading').waitFor({ state: 'detached' });
+  return opened;
+}
+
+it('a web page stays open when the user taps a link that only runs a script or scrolls up', async () => {
+  const { content } = await openWebPage(`
+    <a id="question" href="javascript:;">question</a> <b id="answer" hidden>answer</b> <a href="#">up</a>
+    <script>question.onclick = () => { answer.hidden = false }</script>`);
   await content.getByText('question').click();
   await content.getByText('up').click();
   await content.getByText('answer').waitFor();
+});
+
+it('a link in a web page opens inside the app only if it leads to a trusted site', async () => {
+  const { page, website, content } = await openWebPage(
+    '<a href="/terms/post.html">rules</a> <a href="https://example.org/">elsewhere</a>',
+  );
   await content.getByText('elsewhere').click();
   await website.getByText('https://example.org/', { exact: true }).waitFor();
   await website.getByRole('button', { name: '返回' }).click();
@@ -76,16 +86,13 @@ it('a link in a web page opens inside the app only if it leads to a trusted site
 });
 
 it('a script in a web page can navigate to pages of the app, but not to untrusted sites', async () => {
-  const { page, website, content, allowErrors } = await openTerms({
-    html: `<script>const leave = () => { window.location.href = 'https://example.org/' };</script>
-        <button onclick="leave()">elsewhere</button>
-        <button onclick="location = 'quonapp://user?id=5'">into the app</button>`,
-  });
+  const { page, website, content, allowErrors } = await openWebPage(`
+    <script>const leave = () => { window.location.href = 'https://example.org/' };</script>
+    <button onclick="leave()">elsewhere</button>
+    <button onclick="location = 'quonapp://user?id=5'">into the app</button>`);
   // While the app parses the page, the browser logs an error for each `onclick` attribute, because its code
   // may run only in the frame.
   allowErrors(/inline event handler/);
-  await content.getByText('elsewhere').waitFor();
-  await page.getByTestId('loading').waitFor({ state: 'detached' });
   await content.getByText('elsewhere').click();
   await website.getByText('https://example.org/', { exact: true }).waitFor();
   await page.goBack();

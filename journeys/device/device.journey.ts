@@ -91,33 +91,54 @@ describe('the back button', () => {
 });
 
 describe('notifications', () => {
-  it('pass their data to the app when they are tapped, even if the app wasn’t running', async () => {
+  interface NotificationWindow {
+    notifications: Notifications;
+    /** The data of the notification that was tapped last. */
+    tapped?: string;
+  }
+
+  async function openNotifications() {
     const { page, restart } = await openDevice({}, { permissions: ['notifications'] });
-    const starting = page.context().waitForEvent('serviceworker');
+    const startingWorker = page.context().waitForEvent('serviceworker');
     const start = () =>
       page.evaluate(() => {
-        const notifications = new window.device.Notifications((payload) =>
-          Object.assign(window, { payload }),
-        );
+        const notifications = new window.device.Notifications((tapped) => Object.assign(window, { tapped }));
         Object.assign(window, { notifications });
       });
-    const show = (payload: string) =>
-      page.evaluate((text) => {
-        const { notifications } = window as unknown as { notifications: Notifications };
-        return notifications.show({ id: 7, title: 'Ann', body: 'Hi', payload: text });
-      }, payload);
-    const tap = async () =>
-      (await starting).evaluate(async () => {
-        const { registration } = self as unknown as { registration: ServiceWorkerRegistration };
-        const [notification] = await registration.getNotifications();
-        const Tap = (self as unknown as { NotificationEvent: new (type: string, init: object) => Event })
-          .NotificationEvent;
-        self.dispatchEvent(new Tap('notificationclick', { notification }));
-      });
-    const payload = () => page.evaluate(() => (window as unknown as { payload?: string }).payload);
-
     await start();
-    // Simulate a lost connection while the service worker is registered for the first notification.
+    return {
+      page,
+      async restart() {
+        await restart();
+        await start();
+      },
+      show: (payload: string) =>
+        page.evaluate((text) => {
+          const { notifications } = window as unknown as NotificationWindow;
+          return notifications.show({ id: 7, title: 'Ann', body: 'Hi', payload: text });
+        }, payload),
+      clear: () => page.evaluate(() => (window as unknown as NotificationWindow).notifications.clear()),
+      count: async () =>
+        (await startingWorker).evaluate(async () => {
+          const { registration } = self as unknown as { registration: ServiceWorkerRegistration };
+          return (await registration.getNotifications()).length;
+        }),
+      /** Taps the only notification. */
+      tap: async () =>
+        (await startingWorker).evaluate(async () => {
+          const { registration } = self as unknown as { registration: ServiceWorkerRegistration };
+          const [notification] = await registration.getNotifications();
+          const Tap = (self as unknown as { NotificationEvent: new (type: string, init: object) => Event })
+            .NotificationEvent;
+          self.dispatchEvent(new Tap('notificationclick', { notification }));
+        }),
+      tapped: () => page.evaluate(() => (window as unknown as NotificationWindow).tapped),
+    };
+  }
+
+  it('can be shown after a first attempt has failed because of a lost connection', async () => {
+    const { page, show, count } = await openNotifications();
+    // The service worker is registered for the first notification.
     await page.evaluate(() => {
       const { serviceWorker } = navigator;
       const register = serviceWorker.register.bind(serviceWorker);
@@ -127,33 +148,32 @@ describe('notifications', () => {
       };
     });
     await expect(show('{}')).rejects.toThrow('Failed to fetch');
-    expect(await show('{"link":"quonapp://user?id=5"}')).toBe(true);
-    await tap();
-    await expect.poll(payload).toBe('{"link":"quonapp://user?id=5"}');
+    expect(await show('{}')).toBe(true);
+    expect(await count()).toBe(1);
+  });
 
+  it('pass their data to the running app when they are tapped', async () => {
+    const { show, tap, tapped } = await openNotifications();
+    await show('{"link":"quonapp://user?id=5"}');
+    await tap();
+    await expect.poll(tapped).toBe('{"link":"quonapp://user?id=5"}');
+  });
+
+  it('pass their data to the app when it starts, if they were tapped while it wasn’t running', async () => {
+    const { page, restart, show, tap, tapped } = await openNotifications();
     await show('{"link":"quonapp://user?id=6"}');
     await page.goto('about:blank');
     await tap();
     await restart();
-    await start();
-    await expect.poll(payload).toBe('{"link":"quonapp://user?id=6"}');
+    await expect.poll(tapped).toBe('{"link":"quonapp://user?id=6"}');
   });
 
   it('can still be cleared by the app after a restart', async () => {
-    const { page, restart } = await openDevice({}, { permissions: ['notifications'] });
-    const starting = page.context().waitForEvent('serviceworker');
-    await page.evaluate(() =>
-      new window.device.Notifications(() => {}).show({ id: 7, title: 'Ann', body: 'Hi', payload: '{}' }),
-    );
-    const worker = await starting;
-    const count = () =>
-      worker.evaluate(async () => {
-        const { registration } = self as unknown as { registration: ServiceWorkerRegistration };
-        return (await registration.getNotifications()).length;
-      });
+    const { restart, show, clear, count } = await openNotifications();
+    await show('{}');
     expect(await count()).toBe(1);
     await restart();
-    await page.evaluate(() => new window.device.Notifications(() => {}).clear());
+    await clear();
     await expect.poll(count).toBe(0);
   });
 });

@@ -6,15 +6,10 @@ import * as contents from '@/im/contents';
 import { localizeContent } from '@/im/service/localizeContent';
 import { quotePreview } from '@/im/service/previews';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { LinkifiedText, RichText } from '@/ui_kit/richtext/RichText';
-import { StickerIndex } from '@/ui_kit/richtext/stickers';
-import { ChatPicture } from '../bubbles/ChatPicture';
-import { SnapState } from '../bubbles/SnapBubble';
-import { SwapPicture } from '../bubbles/SwapBubble';
 import type { ChatModel } from '../model/ChatModel';
-import { isMediaExpired } from '../model/mediaExpiry';
+import { QuotedMedia, type QuotedMessageProps } from './QuotedMedia';
 import styles from './QuoteLine.module.css';
 
 interface QuoteLineProps {
@@ -59,12 +54,10 @@ function hiddenReason(chat: ChatModel, quoted: MessageRecord): string | undefine
   return undefined;
 }
 
-interface QuotedProps {
-  chat: ChatModel;
-  quoted: MessageRecord;
-}
-
-const QuotedContent = observer(function QuotedContent({ chat, quoted }: QuotedProps) {
+/**
+ * The quoted message after its author's name. Messages about private albums and unknown ones have no name.
+ */
+const QuotedContent = observer(function QuotedContent({ chat, quoted }: QuotedMessageProps) {
   const body = localizeContent(quoted.body);
   const author = (
     <>
@@ -97,62 +90,5 @@ const QuotedContent = observer(function QuotedContent({ chat, quoted }: QuotedPr
           <QuotedMedia chat={chat} quoted={quoted} />
         </>
       );
-  }
-});
-
-const thumbnail = { width: 34, height: 34, radius: 4, className: styles.picture };
-
-/** A thumbnail of the quoted message, or its text if the type has no thumbnail. */
-const QuotedMedia = observer(function QuotedMedia({ chat, quoted }: QuotedProps) {
-  const body = localizeContent(quoted.body);
-  const isMine = chat.authors.isMine(quoted);
-  const isExpired = isMediaExpired(quoted.timestamp);
-  switch (body.type) {
-    case contents.EmojiContent.type: {
-      const sticker = StickerIndex.get(String(body.index));
-      return sticker && <AppImage {...thumbnail} source="asset" path={sticker.picture} fit="contain" />;
-    }
-    case contents.ImageContent.type: {
-      const localPath = body.coverLocalPath || body.localPath;
-      return <ChatPicture {...thumbnail} localPath={localPath} url={body.url} isExpired={isExpired} />;
-    }
-    case contents.VideoContent.type:
-      return (
-        <span className={styles.video}>
-          <ChatPicture
-            {...thumbnail}
-            localPath={body.coverLocalPath}
-            url={body.coverUrl}
-            isExpired={isExpired}
-          />
-          <AppImage
-            source="asset"
-            path="assets/images/button_video_play_55.svg"
-            width={20}
-            className={styles.picture}
-          />
-        </span>
-      );
-    case contents.VoiceContent.type:
-      return (
-        <>
-          <Icon name="assets/images/play_voice_he_3.svg" width={10} height={13} className={styles.picture} />
-          {`${body.timeTrad}''`}
-        </>
-      );
-    case contents.FlameContent.type:
-      return (
-        <span className={styles.tile}>
-          <SnapState message={quoted} isMine={isMine} iconSize={15} />
-        </span>
-      );
-    case contents.ExchangeContent.type:
-      return (
-        <span className={styles.swap}>
-          <SwapPicture message={quoted} content={body} isMine={isMine} size={34} />
-        </span>
-      );
-    default:
-      return quotePreview(body);
   }
 });

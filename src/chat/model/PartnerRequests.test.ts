@@ -11,10 +11,10 @@ import { AlbumApplyContent, ExchangeContent } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
 import { eventually } from '@/im/service/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { choosePhotoToSwap } from '../input/chatFunctions';
+import { choosePhotoToSwap } from '../input/chooseContent';
 import { ann, ben, openChat, recallAsBen, receive, startWorldForEachTest, world } from './testChat';
 
-vi.mock('../input/chatFunctions', { spy: true });
+vi.mock('../input/chooseContent', { spy: true });
 
 startWorldForEachTest();
 

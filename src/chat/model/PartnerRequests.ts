@@ -7,7 +7,7 @@ import { AlbumApplyContent, AlbumUnlockedContent, ExchangeContent } from '@/im/c
 import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { choosePhotoToSwap } from '../input/chatFunctions';
+import { choosePhotoToSwap } from '../input/chooseContent';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 import type { ChatPartner } from './ChatPartner';
