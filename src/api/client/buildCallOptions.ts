@@ -5,12 +5,6 @@ import { apiEnvironment } from './environment';
 export const DEADLINE_MS = 10_000;
 
 /**
- * The timeout for changes that are sent during a logout. It is short, because the user waits for the logout.
- * Changes that don't arrive are sent after the account's next login.
- */
-const LOGOUT_DEADLINE_MS = 3000;
-
-/**
  * Returns the headers and the timeout of one attempt. Call this function before each retry, because the
  * session's token may have changed.
  */
@@ -31,7 +25,7 @@ export function buildCallOptions(): { headers: Record<string, string>; timeoutMs
       // The server writes times, place names and error messages in this language.
       'X-Language': ui.language,
     },
-    timeoutMs: session.loggingOut ? LOGOUT_DEADLINE_MS : DEADLINE_MS,
+    timeoutMs: DEADLINE_MS,
   };
 }
 

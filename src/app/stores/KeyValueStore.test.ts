@@ -69,3 +69,14 @@ it('KeyValueStore loads secrets of old versions even if there is no space to enc
   expect((await load()).getString('token')).toBe('new');
   expect(await plain.keys()).toEqual([]);
 });
+
+it('KeyValueStore removes a secret that an old version stored, even if it was never encrypted', async () => {
+  const plain = new MemoryTable(new Map([['token', '"old"']]));
+  const secret = new MemoryTable<string>();
+  const load = () => KeyValueStore.load(new PlainStorage(plain), new PlainStorage(secret));
+  const write = vi.spyOn(secret, 'write').mockImplementation(failFull);
+  const store = await load();
+  write.mockRestore();
+  await store.remove('token');
+  expect((await load()).getString('token')).toBe('');
+});

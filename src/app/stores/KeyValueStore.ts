@@ -80,7 +80,9 @@ export class KeyValueStore {
 
   async remove(key: StoredKey): Promise<void> {
     runInAction(() => this.values.delete(key));
-    await wasSaved(this.storage(key).remove(key));
+    // An old version of the app may have stored a protected value unencrypted (see `load`).
+    const storages = isProtected(key) ? [this.secret, this.plain] : [this.plain];
+    await Promise.all(storages.map((storage) => wasSaved(storage.remove(key))));
   }
 
   async removeExcept(survives: (key: string) => boolean): Promise<void> {
