@@ -29,7 +29,7 @@ const latinNames = split(
 const givenNames = split('天野 亦辰 烈阳 景川 星河 擎宇 柏然 修远 予白 向南 明澈 砚舟 云深 承风 一鸣 知夏');
 const actionWords = split('晨跑 冲刺 投篮 扣杀 引体向上 深蹲 卧推 划水 挥拍 起跳 热身 拉伸 加练 补水');
 const gearWords = split('护腕 钉鞋 拳套 泳镜 头带 护膝 负重背心 杠铃 球拍 单车 篮球 足球 白毛巾 运动包');
-const colorWords = split('海盐蓝 奶油白 薄荷绿 阳光橙 球衣红 训练黑 小麦金 天空蓝 月光白 雾灰');
+const colourWords = split('海盐蓝 奶油白 薄荷绿 阳光橙 球衣红 训练黑 小麦金 天空蓝 月光白 雾灰');
 
 const moodWords = split(
   'Sunny Bold Quiet Lucky Salty Mellow Wild Early Golden Minty Happy Sporty Calm Cosy Swift',
@@ -50,7 +50,7 @@ const patterns: Record<Language, (string | string[])[][]> = {
     [animalWords, '系', sportRoleWords],
     [latinNames, '·', givenNames],
     [actionWords, gearWords],
-    [colorWords, sportRoleWords],
+    [colourWords, sportRoleWords],
   ],
   en: [[moodWords, figureWords]],
 };

@@ -41,7 +41,7 @@ const Cell = observer(function Cell({ media, entry }: { media: MediaPicker; entr
       className={styles.cell}
       label={t(isVideo ? 'video' : 'image')}
       disabled={media.isAlbumCellDisabled(entry)}
-      onClick={() => media.toggleAlbumCell(entry)}
+      onClick={() => media.toggleAlbumAsset(entry)}
     >
       <AppImage source="file" path={thumbnail} className={styles.picture} />
       {isVideo ? (

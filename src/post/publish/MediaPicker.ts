@@ -53,7 +53,7 @@ export class MediaPicker {
     return isBlocked(this.draft.media, entry, MAX_PHOTOS);
   }
 
-  async toggleAlbumCell(entry: GalleryEntry): Promise<void> {
+  async toggleAlbumAsset(entry: GalleryEntry): Promise<void> {
     if (this.isAlbumCellDisabled(entry)) return;
     const found = this.services.device.gallery.find(entry.path);
     this.pendingSelection = Promise.allSettled([this.pendingSelection, found]);

@@ -61,7 +61,7 @@ describe('publishing a post', () => {
     draft.input.reset('hello');
     const loadedPhoto = createDeferred<GalleryAsset>();
     vi.spyOn(services.device.gallery, 'find').mockReturnValueOnce(loadedPhoto.promise);
-    void page.media.toggleAlbumCell(photo);
+    void page.media.toggleAlbumAsset(photo);
     const submitted = page.submit();
     await vi.advanceTimersByTimeAsync(1000);
     loadedPhoto.resolve(photo);
