@@ -192,7 +192,8 @@ it('emoji from the emoji panel can be inserted, deleted and sent', async () => {
 it('a tap on a sticker sends the sticker', async () => {
   const { page, panel, list, screenshot } = await openChat({ messages: 1 });
   await page.getByRole('button', { name: '表情' }).tap();
-  await panel.getByRole('tab').nth(1).tap();
+  const stickerTab = panel.getByRole('tab').nth(1);
+  await stickerTab.tap();
   await panel.getByRole('button', { name: '等等' }).tap();
   await list.getByAltText('等等').waitFor();
   await screenshot('chat-stickers');

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { control, fetchControlList, newUser } from './support/backEnd';
 import { drag } from './support/drag';
@@ -20,9 +20,15 @@ async function openCity(page: Page) {
   return city;
 }
 
+/** The City tab shows a row of places above a row of people. Each has a button that opens the whole list. */
+function moreButtons(city: Locator) {
+  const buttons = city.getByRole('button', { name: '更多' });
+  return { places: buttons.first(), people: buttons.nth(1) };
+}
+
 async function openNearbyPlaces(page: Page) {
   const city = await openCity(page);
-  await city.getByRole('button', { name: '更多' }).first().tap();
+  await moreButtons(city).places.tap();
 }
 
 const phoneAt = async (latitude: number, longitude: number) =>
@@ -156,7 +162,7 @@ it('a restart resets the City tab from a chosen region to the region where the u
 it('the user lists in the City tab and the Map tab share the same filter', async () => {
   const { page } = await phoneAt(30.27, 120.15);
   const city = await openCity(page);
-  await city.getByRole('button', { name: '更多' }).nth(1).tap();
+  await moreButtons(city).people.tap();
   const users = page.getByTestId('nearby_users');
   await users.getByTestId('near_user').first().waitFor(longTimeout);
   await users.getByRole('button', { name: '筛选' }).first().tap();

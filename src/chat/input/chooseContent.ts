@@ -52,6 +52,7 @@ export async function chooseFromAlbum(
   files?: readonly File[],
 ): Promise<MessageContent[]> {
   const picked = await pickImages(services, { max: MAX_FILES_AT_ONCE, allowVideo: true, files });
+  // The user can choose either several photos or one video.
   const [first] = picked;
   if (!first || picked.length > 1) return picked.map(photoContent);
   if (first.kind === 'video') return trimVideo(first);

@@ -113,6 +113,7 @@ export class ChatHistory {
     const { im, channel } = this.context;
     if (!(await im.untilStoreOpen())) return;
     const messageAfterPage = this.messages.oldest;
+    // An `orderSeq` of 0 requests the newest page.
     const from = { orderSeq: messageAfterPage?.orderSeq ?? 0, size };
     const page = await im.messages.syncChannelMessages(channel, from, this.messages.add);
     if (hasPageFailed(page)) return this.retryLater();
