@@ -79,8 +79,8 @@ export class ChatMessages {
 
   /** Replaces a message with its current version, and moves it if its order has changed. */
   replace(message: MessageRecord): void {
-    const { clientMsgNo, orderSeq } = message;
-    this.updateQuotes(clientMsgNo, message);
+    const { clientMsgNo, messageId, orderSeq } = message;
+    for (const reply of this.repliesTo(clientMsgNo, messageId)) this.store({ ...reply, quoted: message });
     const before = this.records.get(clientMsgNo);
     if (!before) return;
     this.store(message);
@@ -91,7 +91,10 @@ export class ChatMessages {
 
   remove(clientMsgNo: string): void {
     const message = this.records.get(clientMsgNo);
-    this.updateQuotes(clientMsgNo, { ...message, isDeleted: true });
+    for (const reply of this.repliesTo(clientMsgNo, message?.messageId)) {
+      const quoted = message ?? reply.quoted;
+      if (quoted) this.store({ ...reply, quoted: { ...quoted, isDeleted: true } });
+    }
     if (!message) return;
     this.order.remove(clientMsgNo);
     this.records.delete(clientMsgNo);
@@ -117,16 +120,10 @@ export class ChatMessages {
     return undefined;
   }
 
-  /**
-   * Updates the quote in all replies to a message. The message itself doesn't
-   * have to be loaded. In that case, `changes` may be incomplete, because the
-   * replies that are found by `clientMsgNo` contain the whole message.
-   */
-  private updateQuotes(clientMsgNo: string, changes: Partial<MessageRecord>): void {
-    for (const replyNo of this.replyIndex.repliesTo(clientMsgNo, changes.messageId)) {
-      const reply = this.records.get(replyNo);
-      if (reply) this.store({ ...reply, quoted: { ...reply.quoted, ...changes } as MessageRecord });
-    }
+  /** Returns the loaded replies to a message. The message itself doesn't have to be loaded. */
+  private repliesTo(clientMsgNo: string, messageId?: string): MessageRecord[] {
+    const replyNos = [...this.replyIndex.repliesTo(clientMsgNo, messageId)];
+    return replyNos.flatMap((replyNo) => this.records.get(replyNo) ?? []);
   }
 
   /** Stores the messages that aren't loaded yet, and returns them in the right order. */
