@@ -96,7 +96,7 @@ const RequestButton = observer(function RequestButton({ deletion }: StepProps) {
   return (
     <footer className={styles.bottom}>
       <Pressable className={styles.request} disabled={secondsLeft > 0} onClick={confirmDeletion}>
-        {secondsLeft > 0 ? t('deleteAccountCountdown', { x: secondsLeft }) : t('deleteAccountRequest')}
+        {t('deleteAccountRequest') + (secondsLeft > 0 ? `（${secondsLeft}s）` : '')}
       </Pressable>
     </footer>
   );
