@@ -1,4 +1,4 @@
-import type { Position } from '../places/regions';
+import { distanceKm, type Position } from '../places/regions';
 
 export interface Place extends Position {
   name: string;
@@ -63,13 +63,16 @@ const SHOP_DISTANCE_DEGREES = 0.0012;
 /** This angle between two consecutive shops, in radians, spreads them evenly in all directions. */
 const SHOP_ANGLE = 2.4;
 
-/** Invents one shop of each kind around a position. All positions in a grid cell get the same shops. */
+/**
+ * Invents one shop of each kind around a position, and returns the nearest ones first. All positions in a grid
+ * cell get the same shops.
+ */
 export function shopsAround(here: Position, { kinds, streets, write }: Shops): Place[] {
   const row = Math.round(here.lat / CELL_DEGREES);
   const column = Math.round(here.lng / CELL_DEGREES);
   // The factors are arbitrary. They only make the addresses look random.
   const seed = Math.abs(row * 31 + column);
-  return kinds.map((kind, n) => {
+  const invented = kinds.map((kind, n) => {
     const street = streets[(seed + n * 3) % streets.length]!;
     const houseNumber = 8 + ((seed + n * 37) % 300);
     const direction = seed + n * SHOP_ANGLE;
@@ -80,4 +83,5 @@ export function shopsAround(here: Position, { kinds, streets, write }: Shops): P
       lng: column * CELL_DEGREES + Math.cos(direction) * distance,
     };
   });
+  return invented.sort((one, other) => distanceKm(here, one) - distanceKm(here, other));
 }

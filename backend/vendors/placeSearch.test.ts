@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { distanceKm } from '../places/regions';
 import { TestBackend } from '../testBackend';
 
 let server: TestBackend;
@@ -30,7 +31,16 @@ describe('the place search in China', () => {
   test('returns the same places in the same positions after the user has walked a few steps', async () => {
     const positionsFrom = async (here: string) =>
       (await search('门', here)).map(({ name, lonlat }) => `${name} ${lonlat}`);
-    expect(await positionsFrom('121.001,31.202')).toEqual(await positionsFrom('121.0,31.2'));
+    expect(await positionsFrom('121.0001,31.2002')).toEqual(await positionsFrom('121.0,31.2'));
+  });
+
+  test('returns the nearest places first', async () => {
+    const here = { lat: 31.204, lng: 121.004 };
+    const distances = (await search('门', `${here.lng},${here.lat}`)).map(({ lonlat }) => {
+      const [lng, lat] = lonlat.split(',').map(Number);
+      return distanceKm(here, { lat: lat!, lng: lng! });
+    });
+    expect(distances).toEqual([...distances].sort((one, other) => one - other));
   });
 });
 
