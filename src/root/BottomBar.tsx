@@ -16,7 +16,7 @@ export const BottomBar = observer(function BottomBar({ root }: { root: RootContr
           key={tab.name}
           tab={tab}
           selected={tab.name === root.shownTab}
-          onTap={() => root.onTabTapped(tab.name)}
+          onTap={() => root.onTabSelected(tab.name)}
         />
       ))}
     </nav>

@@ -40,10 +40,10 @@ async function openRoot(options: TestAppOptions = {}) {
 describe('a tab of the root screen', () => {
   it('calls onSelected only when the user switches to it from another tab', async () => {
     const { root, tabEvents } = await openRoot();
-    root.onTabTapped('map');
-    root.onTabTapped('chat');
+    root.onTabSelected('map');
+    root.onTabSelected('chat');
     vi.advanceTimersByTime(400);
-    root.onTabTapped('chat');
+    root.onTabSelected('chat');
     expect(tabEvents).toEqual(['chat selected']);
     expect(root.shownTab).toBe('chat');
   });
@@ -53,14 +53,14 @@ describe('a tab of the root screen', () => {
     root.showTab('chat');
     tabEvents.length = 0;
 
-    root.onTabTapped('chat');
+    root.onTabSelected('chat');
     vi.advanceTimersByTime(200);
-    root.onTabTapped('chat');
+    root.onTabSelected('chat');
     expect(tabEvents).toEqual(['chat double-tapped']);
 
-    root.onTabTapped('chat');
+    root.onTabSelected('chat');
     expect(tabEvents).toEqual(['chat double-tapped']);
-    root.onTabTapped('chat');
+    root.onTabSelected('chat');
     expect(tabEvents).toEqual(['chat double-tapped', 'chat double-tapped']);
   });
 
@@ -77,7 +77,7 @@ describe('a tab of the root screen', () => {
   it('can’t be opened in teen mode, and a dialog says why', async () => {
     const { root, services } = await openRoot();
     services.store.setBool('teenage_mode', true);
-    root.onTabTapped('post');
+    root.onTabSelected('post');
     expect(root.shownTab).toBe('map');
     expect(navigator.top?.props.title).toBe('青少年模式');
   });

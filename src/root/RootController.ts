@@ -80,7 +80,7 @@ export class RootController implements RootScreen, PageController {
     this.services.store.setBool(guides[guide].dismissedKey, true);
   }
 
-  onTabTapped(name: TabName): void {
+  onTabSelected(name: TabName): void {
     const isDoubleTap = this.tabTaps.press(name);
     if (isTeenModeOn(this.services.store)) navigator.showOpenFailure('locked');
     else if (isDoubleTap && name === this.shownTab) this.currentTab?.onDoubleTap?.(this.services);

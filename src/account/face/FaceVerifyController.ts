@@ -24,7 +24,7 @@ export class FaceVerifyController implements PageController {
    * Whether the server knows that the avatar shows a face. If not, each attempt asks the server again,
    * because the phone may report a face later.
    */
-  private avatarShowsFace?: boolean;
+  private cachedIsFace?: boolean;
   private readonly starting = new SingleFlight(async () => {
     const canStart = await this.action.run(() => this.checkRequirements());
     if (canStart && !this.signal.aborted) await this.openVerifyCamera();
@@ -71,16 +71,16 @@ export class FaceVerifyController implements PageController {
 
   /** Returns whether the verification can start. If it can't, the user has seen the reason. */
   private async checkRequirements(): Promise<boolean> {
-    this.avatarShowsFace ||= await User.getIsFace();
+    this.cachedIsFace ||= await User.getIsFace();
     if (this.status === undefined) await this.loadStatus();
-    const { status, avatarShowsFace } = this;
+    const { status, cachedIsFace } = this;
     // If a request has failed, the user has already seen an error.
-    if (status === undefined || avatarShowsFace === undefined) return false;
+    if (status === undefined || cachedIsFace === undefined) return false;
     const isUnderReview = this.services.currentUser.profile.avatar.startsWith(mediaHosts.underReview);
     if (isUnderReview) return refuse('avatarReviewTryLater');
     // Already verified or under review. The page shows this instead of the start button.
     if (status !== FaceAuthStatus_UnVerified && status !== FaceAuthStatus_Failed) return false;
-    if (!avatarShowsFace) return refuse('avatarFaceUnclear');
+    if (!cachedIsFace) return refuse('avatarFaceUnclear');
     // Users whose verification has failed have already agreed to the terms.
     if (status === FaceAuthStatus_UnVerified && !this.consentGiven) return refuse('agreeToTermsFirst');
     return true;

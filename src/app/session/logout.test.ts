@@ -161,7 +161,7 @@ describe('a logout', () => {
 
     await currentUser.setToken('token-8');
     await currentUser.setUserId(8);
-    await cache.clearExceptPersistent(8);
+    await cache.clearExceptKept(8);
     await currentUser.logout(options);
     expect(await tables.preferences.keys()).toContain('7_comment_draft_10');
     expect(await device.files.find(attached.path)).toBeDefined();

@@ -21,7 +21,7 @@ describe('the local cache', () => {
     ['removes the information of another account', '8_user_info', false],
   ])('%s when the user clears the cache', async (_, key, isKept) => {
     const { services, tables } = await startTestApp({ replies: { [key]: {} } });
-    await services.cache.clearExceptPersistent(7);
+    await services.cache.clearExceptKept(7);
     expect(await tables.api_cache.keys()).toEqual(isKept ? [key] : []);
   });
 

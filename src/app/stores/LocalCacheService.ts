@@ -83,7 +83,7 @@ export class LocalCacheService {
   }
 
   /** Clears the cache at the user's request, except for entries that the user would miss. */
-  async clearExceptPersistent(userId: number): Promise<void> {
+  async clearExceptKept(userId: number): Promise<void> {
     this.writtenDays.reset();
     await ignoreErrors(() => this.removeExcept(survivesClearing(userId)));
   }

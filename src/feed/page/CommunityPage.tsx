@@ -40,7 +40,7 @@ export default observer(function CommunityPage() {
       </header>
       <SwipeTabs selected={currentTab} onSelect={(tab) => community.selectTab(tab)}>
         <FeedView feed={community.hot} isWaterfall={isWaterfall} testId="public" />
-        <FollowFeedView community={community} />
+        <FollowFeedTab community={community} />
       </SwipeTabs>
     </div>
   );
@@ -64,7 +64,7 @@ const TabLabel = observer(function TabLabel({ community, tab }: TabProps & { tab
   );
 });
 
-const FollowFeedView = observer(function FollowFeedView({ community }: TabProps) {
+const FollowFeedTab = observer(function FollowFeedTab({ community }: TabProps) {
   const { follow } = community;
   const scroller = useRef<HTMLDivElement>(null);
   return (

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite';
 import { type RefObject, useRef } from 'react';
 import { useListOffset } from '@/ui_kit/lists/useListOffset';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
-import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { PostCard, type PostCardOptions } from '../cards/PostCard';
 import type { PostIdList } from '../waterfall/Waterfall';
 import { AdSlot } from './AdSlot';
@@ -54,4 +54,4 @@ function useRowsWithAds(postIds: readonly number[], hasAds: boolean): readonly R
   });
 }
 
-export const PostRowsSkeleton = () => <ListSkeleton className={styles.skeleton} kind="post" count={8} />;
+export const PostRowsSkeleton = () => <PostListSkeleton className={styles.skeleton} kind="post" count={8} />;

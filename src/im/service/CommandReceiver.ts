@@ -23,7 +23,7 @@ export class CommandReceiver {
 
   listen(): void {
     const { im, services } = this.context;
-    im.events.command.add('sys_im', (command) => void this.onCommand(command));
+    im.events.command.add('sys_im', (command) => void this.onSyncCmdOnline(command));
     im.connection.statusChanged.add('sys_im', (status) => {
       if (status === ConnectionStatus.synced) this.onSynced().catch(services.reportError);
     });
@@ -35,7 +35,7 @@ export class CommandReceiver {
     if (progress.isNewPhone) await progress.markUpToDate();
   }
 
-  private async onCommand({ cmd, param, newestRow }: CmdRecord): Promise<void> {
+  private async onSyncCmdOnline({ cmd, param, newestRow }: CmdRecord): Promise<void> {
     if (cmd === 'SyncCmd') {
       this.fetches = this.fetches.then(() => this.fetchMissed()).catch(this.context.services.reportError);
     } else if (cmd === 'Block') {

@@ -11,7 +11,7 @@ import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { TabLabels } from '@/ui_kit/panels/TabLabels';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { bodyFacts } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 import { FollowButton } from './FollowButton';
@@ -40,7 +40,7 @@ const PeopleList = observer(function PeopleList({ list, empty }: { list: PagedLi
     <RefreshListView
       ref={scroller}
       list={list}
-      skeleton={<ListSkeleton kind="user" count={10} />}
+      skeleton={<PostListSkeleton kind="user" count={10} />}
       placeholder={<EmptyPlaceholder text={empty} />}
     >
       <VirtualList rows={list.items} scroller={scroller}>

@@ -8,7 +8,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { RefreshFooter } from '@/ui_kit/lists/RefreshFooter';
 import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import styles from './OwnPosts.module.css';
 
 interface OwnPostsProps {
@@ -41,7 +41,7 @@ const Posts = observer(function Posts({ home, scroller }: OwnPostsProps) {
     return list.failed ? (
       <FailedPlaceholder onRetry={list.refresh} />
     ) : (
-      <ListSkeleton kind="ownPost" count={5} />
+      <PostListSkeleton kind="ownPost" count={5} />
     );
   }
   return (

@@ -10,7 +10,7 @@ import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { TabLabels } from '@/ui_kit/panels/TabLabels';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { VisitedPeople } from '../footprints/VisitedPeople';
 import { MeVisitorsController } from './MeVisitorsController';
 
@@ -48,7 +48,7 @@ const RecentVisitors = observer(function RecentVisitors({ page }: TabProps) {
       ref={scroller}
       list={visitors}
       canLoadMore={useServices().currentUser.isVip}
-      skeleton={<ListSkeleton kind="user" count={10} edge={15} />}
+      skeleton={<PostListSkeleton kind="user" count={10} edge={15} />}
       placeholder={<EmptyPlaceholder text={t('noRecentVisitors')} />}
     >
       <VisitorRows

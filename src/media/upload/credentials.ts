@@ -13,7 +13,7 @@ export interface ObjectStoreCredential {
 }
 
 /** Returns the stored credential, or fetches a new one if the stored one has expired or is incomplete. */
-export async function loadCredential(): Promise<ObjectStoreCredential> {
+export async function credentialsFromStore(): Promise<ObjectStoreCredential> {
   const { store } = apiEnvironment();
   const stored = {
     accessKeyId: store.getString('oss_key_id'),

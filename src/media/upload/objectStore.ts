@@ -4,7 +4,7 @@ import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { uploadEndpoint } from '@/app/addresses';
 import { UploadRefusal, upload } from '@/device/fileTransfers';
 import { serverNow, syncServerClock } from '@/device/serverClock';
-import { discardCredential, loadCredential, type ObjectStoreCredential } from './credentials';
+import { credentialsFromStore, discardCredential, type ObjectStoreCredential } from './credentials';
 
 export type OnProgress = (sentBytes: number, totalBytes: number) => void;
 
@@ -36,7 +36,7 @@ export async function putObject(object: StoredObject, options: UploadOptions = {
 }
 
 async function put({ bucket, key, file, contentType }: StoredObject, options: UploadOptions): Promise<void> {
-  const headers = signRequest(await loadCredential(), `/${bucket}/${key}`, {
+  const headers = signRequest(await credentialsFromStore(), `/${bucket}/${key}`, {
     'cache-control': 'public',
     'content-disposition': `attachment; filename=${key.split('/').at(-1)}`,
     'content-encoding': 'utf-8',

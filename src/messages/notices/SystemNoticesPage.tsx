@@ -15,7 +15,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { LinkifiedText } from '@/ui_kit/richtext/RichText';
 import { openViewer } from '@/ui_kit/viewer/openViewer';
 import { SystemNotices } from './SystemNotices';
@@ -47,7 +47,7 @@ const SystemNoticesPage = observer(function SystemNoticesPage(props: SystemNotic
         ref={scroller}
         list={list}
         canRefresh={false}
-        skeleton={<ListSkeleton kind="place" count={8} />}
+        skeleton={<PostListSkeleton kind="place" count={8} />}
         placeholder={<EmptyPlaceholder />}
       >
         <VirtualList rows={list.items} scroller={scroller}>

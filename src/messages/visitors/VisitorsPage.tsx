@@ -10,7 +10,7 @@ import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { Visitors } from './Visitors';
 import styles from './VisitorsPage.module.css';
 
@@ -38,7 +38,7 @@ export default observer(function VisitorsPage() {
             scroller={scroller}
           />
         ) : (
-          <ListSkeleton kind="user" count={10} edge={15} />
+          <PostListSkeleton kind="user" count={10} edge={15} />
         )}
       </RefreshListView>
     </Page>

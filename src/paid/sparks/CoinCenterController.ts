@@ -56,7 +56,7 @@ export class CoinCenterController implements PageController {
     this.selected = selected;
   }
 
-  selectPaymentMethod(method: PaymentMethod): void {
+  choosePayMethod(method: PaymentMethod): void {
     this.selectedMethod = method;
   }
 

@@ -106,7 +106,7 @@ const PaymentMethodOption = observer(function PaymentMethodOption({
       className={styles.method}
       role="radio"
       aria-checked={isChosen}
-      onClick={() => center.selectPaymentMethod(method)}
+      onClick={() => center.choosePayMethod(method)}
     >
       <AppImage source="asset" path={`assets/images/spark_${method}_22.svg`} width={22} height={22} />
       {t(method)}

@@ -5,7 +5,7 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { splitIntoRows } from '@/ui_kit/lists/splitIntoRows';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { GridSkeleton } from '@/ui_kit/placeholders/GridSkeleton';
-import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { openUserPage } from '@/ui_kit/users/openUserPage';
 import { PersonRow } from '@/ui_kit/users/PersonRow';
 import { VerifiedBadge, VipBadge } from '@/ui_kit/users/VipBadge';
@@ -55,7 +55,7 @@ export const NearbyPeople = observer(function NearbyPeople(props: NearbyPeoplePr
 
 export const NearbyPeopleSkeleton = ({ isList }: { isList: boolean }) =>
   isList ? (
-    <ListSkeleton className={styles.rows} kind="user" count={15} />
+    <PostListSkeleton className={styles.rows} kind="user" count={15} />
   ) : (
     <GridSkeleton className={styles.grid} count={21} radius={10} />
   );

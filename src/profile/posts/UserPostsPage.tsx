@@ -13,7 +13,7 @@ import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { SwipeTabs } from '@/ui_kit/panels/SwipeTabs';
 import { TabLabels } from '@/ui_kit/panels/TabLabels';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { toggleFollow } from '../home/toggleFollow';
 import { UserPostsController } from './UserPostsController';
 import styles from './UserPostsPage.module.css';
@@ -52,7 +52,7 @@ const Posts = observer(function Posts({ list, empty, authorId }: PostsProps) {
       ref={scroller}
       list={list}
       canRefresh={false}
-      skeleton={<ListSkeleton kind="post" count={8} />}
+      skeleton={<PostListSkeleton kind="post" count={8} />}
       placeholder={<EmptyPlaceholder text={empty} />}
     >
       <PostRows list={list} scroller={scroller} hasAds cardOptions={{ profileUserId: authorId }} />

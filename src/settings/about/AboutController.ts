@@ -34,7 +34,7 @@ export class AboutController implements PageController {
     await this.action.run(async () => {
       await device.mediaCache.clear();
       clearSignedUrls();
-      await cache.clearExceptPersistent(currentUser.userId);
+      await cache.clearExceptKept(currentUser.userId);
       await device.gallery.clear(await referencedFiles(this.services));
       await this.measure();
       showToast(t('cacheCleared'));

@@ -9,7 +9,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { bodyFacts } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
 import { BlacklistController } from './BlacklistController';
@@ -22,7 +22,7 @@ export default observer(function BlacklistPage() {
       <RefreshListView
         ref={scroller}
         list={blocked.list}
-        skeleton={<ListSkeleton kind="user" count={10} />}
+        skeleton={<PostListSkeleton kind="user" count={10} />}
         placeholder={<EmptyPlaceholder />}
       >
         <VirtualList rows={blocked.list.items} scroller={scroller}>

@@ -11,7 +11,7 @@ import { SlidingPanelState } from '../panels/SlidingPanelState';
 import { SwipeBackView } from '../panels/SwipeBackView';
 import { CoverPageSkeleton } from '../placeholders/CoverPageSkeleton';
 import { InfoPageSkeleton } from '../placeholders/InfoPageSkeleton';
-import { ListSkeleton } from '../placeholders/ListSkeleton';
+import { PostListSkeleton } from '../placeholders/PostListSkeleton';
 import { ReorderableGrid } from '../reorder/ReorderableGrid';
 import { openViewer } from '../viewer/openViewer';
 import { Buttons } from './Buttons';
@@ -45,7 +45,7 @@ const ListDemo = observer(function ListDemo() {
   const [list] = useState(startSlowList);
   return (
     <Page title="List" scrolls={false}>
-      <RefreshListView list={list} skeleton={<ListSkeleton kind="user" count={10} />} testId="demo_list">
+      <RefreshListView list={list} skeleton={<PostListSkeleton kind="user" count={10} />} testId="demo_list">
         {list.items.map((item) => (
           <p key={item} className={styles.line}>
             {item}

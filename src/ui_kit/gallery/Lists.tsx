@@ -1,6 +1,6 @@
 import { EmptyPlaceholderWithAction, FailedPlaceholder } from '../placeholders/EmptyPlaceholder';
 import { GridSkeleton } from '../placeholders/GridSkeleton';
-import { ListSkeleton } from '../placeholders/ListSkeleton';
+import { PostListSkeleton } from '../placeholders/PostListSkeleton';
 import { WaterfallSkeleton } from '../placeholders/WaterfallSkeleton';
 import styles from './gallery.module.css';
 import { Section } from './Section';
@@ -15,13 +15,13 @@ export function Lists() {
         <FailedPlaceholder waitsForTap onRetry={() => {}} />
       </Section>
       <Section title="Skeleton of a feed">
-        <ListSkeleton kind="post" count={2} />
-        <ListSkeleton kind="ownPost" count={2} />
+        <PostListSkeleton kind="post" count={2} />
+        <PostListSkeleton kind="ownPost" count={2} />
       </Section>
       <Section title="Skeletons of users, places, comments">
-        <ListSkeleton kind="user" count={2} />
-        <ListSkeleton kind="place" count={2} />
-        <ListSkeleton kind="comment" count={2} />
+        <PostListSkeleton kind="user" count={2} />
+        <PostListSkeleton kind="place" count={2} />
+        <PostListSkeleton kind="comment" count={2} />
       </Section>
       <Section title="Skeletons of grids">
         <GridSkeleton className={styles.inset} count={6} radius={10} />

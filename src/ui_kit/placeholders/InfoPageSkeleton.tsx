@@ -1,7 +1,7 @@
 import { RoundBackButton } from '../buttons/RoundBackButton';
 import { TopBar } from '../layout/TopBar';
-import { ListSkeleton } from './ListSkeleton';
 import styles from './PageSkeletons.module.css';
+import { PostListSkeleton } from './PostListSkeleton';
 import { SkeletonBox } from './SkeletonBox';
 
 export function InfoPageSkeleton() {
@@ -25,7 +25,7 @@ export function InfoPageSkeleton() {
         <SkeletonBox className={styles.line} width={315} height={36} radius={4} />
         <SkeletonBox className={styles.action} width={315} height={36} radius={21} />
         <SkeletonBox className={styles.line} width={90} height={18} radius={4} />
-        <ListSkeleton className={styles.list} kind="comment" count={4} />
+        <PostListSkeleton className={styles.list} kind="comment" count={4} />
       </div>
     </div>
   );

@@ -9,7 +9,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshFooter } from '@/ui_kit/lists/RefreshFooter';
-import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import styles from './CheckInRows.module.css';
 import type { CheckIn } from './makeCheckInList';
@@ -27,7 +27,7 @@ export const CheckInRows = observer(function CheckInRows({ checkIns }: { checkIn
       {loaded || more === 'failed' ? (
         <RefreshFooter more={more} isLow onMore={() => void loadMore()} />
       ) : (
-        <ListSkeleton className={styles.skeleton} kind="comment" count={4} />
+        <PostListSkeleton className={styles.skeleton} kind="comment" count={4} />
       )}
     </section>
   );

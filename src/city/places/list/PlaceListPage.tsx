@@ -12,7 +12,7 @@ import { PlaceLogo } from '@/ui_kit/images/PlaceLogo';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { ListSkeleton } from '@/ui_kit/placeholders/ListSkeleton';
+import { PostListSkeleton } from '@/ui_kit/placeholders/PostListSkeleton';
 import { CategoryTag } from '../CategoryTag';
 import { searchCategoryLabels } from '../categories';
 import { PlaceListController } from './PlaceListController';
@@ -39,7 +39,7 @@ export default observer(function PlaceListPage({
           <RefreshListView
             list={places}
             canRefresh={false}
-            skeleton={<ListSkeleton className={styles.skeleton} kind="place" count={10} />}
+            skeleton={<PostListSkeleton className={styles.skeleton} kind="place" count={10} />}
             placeholder={<EmptyPlaceholder text={t('noPlaces')} />}
           >
             <div className={styles.rows}>

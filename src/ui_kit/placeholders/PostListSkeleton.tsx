@@ -1,10 +1,10 @@
 import type { CSSProperties } from 'react';
 import { Icon } from '../images/Icon';
 import { w } from '../layout/units';
-import styles from './ListSkeleton.module.css';
+import styles from './PostListSkeleton.module.css';
 import { SkeletonBox } from './SkeletonBox';
 
-interface ListSkeletonProps {
+interface PostListSkeletonProps {
   kind: 'post' | 'ownPost' | 'user' | 'place' | 'comment';
   count: number;
   /** The horizontal padding of user rows. */
@@ -13,7 +13,7 @@ interface ListSkeletonProps {
 }
 
 /** The placeholder for a list whose first page is loading. Its rows have the same layout as the real ones. */
-export function ListSkeleton(props: ListSkeletonProps) {
+export function PostListSkeleton(props: PostListSkeletonProps) {
   const { kind, count, edge = 10, className = '' } = props;
   const Row = rows[kind];
   return (
