@@ -143,20 +143,22 @@ describe('when the user returns to the app, the feeds', () => {
       now.mockReturnValue(Date.now() + minutes * 60_000);
       enterState('resumed');
     };
-    return { community, shown, calls, returnAfter };
+    const listRequests = () => calls.filter((name) => name.startsWith('GetListBy')).sort();
+    return { community, shown, listRequests, returnAfter };
   }
 
   it('add new posts if the user was away for an hour', async () => {
-    const { shown, returnAfter } = await openFeeds();
+    const { shown, listRequests, returnAfter } = await openFeeds();
     returnAfter(60);
     await vi.waitFor(() => expect(shown()).toEqual({ hot: [2, 1], follow: [2, 1] }));
+    expect(listRequests()).toEqual(['GetListByFollow', 'GetListByPublic']);
   });
 
   it('don’t refresh if the user was away for only 5 minutes', async () => {
-    const { community, calls, returnAfter } = await openFeeds();
+    const { community, listRequests, returnAfter } = await openFeeds();
     returnAfter(5);
     // The feed runs only one request at a time, so this one would come after the request of a refresh.
     await community.hot.reload();
-    expect(calls.filter((name) => name === 'GetListByPublic')).toHaveLength(1);
+    expect(listRequests()).toEqual(['GetListByPublic']);
   });
 });
