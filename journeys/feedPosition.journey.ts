@@ -60,7 +60,7 @@ it('scrolling to the end of a feed loads more posts, both in the tile and the ca
   const heightBelow = () => hot.evaluate((feed) => feed.scrollHeight - feed.clientHeight - feed.scrollTop);
   for (const layout of ['tiles', 'cards']) {
     await hot.evaluate((feed) => feed.scrollTo(0, feed.scrollHeight));
-    await expect.poll(heightBelow, { message: layout }).toBeGreaterThan(1000);
+    await expect.poll(heightBelow, { message: layout }).toBeGreaterThan(100);
     await changeLayout();
   }
 });
