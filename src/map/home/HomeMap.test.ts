@@ -208,14 +208,31 @@ describe('when the phone finds the user’s position, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(shownLatitude);
   });
 
-  it('keeps showing a pin that the user has opened', async () => {
+  it.each([
+    ['', { hasLastPosition: true }],
+    [', even if no earlier position was known', { hasLastPosition: false }],
+  ])('keeps showing a pin that the user has opened%s', async (_, { hasLastPosition }) => {
     const testMap = await openMap();
-    const { map } = testMap;
+    const { map, services } = testMap;
+    if (!hasLastPosition) void services.store.remove('location_latitude');
     findPosition(testMap, here, 3000);
     void map.locateMe();
     void map.flyTo(beijing, 15);
     await vi.advanceTimersByTimeAsync(6000);
     expect(map.isLocating).toBe(false);
+    expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
+  });
+
+  it('keeps showing a pin that the user has opened after all attempts to locate the phone failed', async () => {
+    const { map, services } = await openMap();
+    void services.store.remove('location_latitude');
+    void map.locateMe();
+    await vi.advanceTimersByTimeAsync(12_000);
+    expect(map.isLocating).toBe(false);
+    void map.flyTo(beijing, 15);
+    await vi.advanceTimersByTimeAsync(2000);
+    void services.store.setDouble('location_latitude', here.latitude);
+    await vi.advanceTimersByTimeAsync(3000);
     expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
   });
 

@@ -32,8 +32,8 @@ export class HomeMap {
   isLocating = false;
   /** Whether the map's center is away from the user's position. */
   isAway = false;
-  /** Whether the user has moved the map since locating started. If so, the map stays where it is. */
-  private hasUserMovedMap = false;
+  /** How the user has moved the map since locating started. If they have, the map stays where it is. */
+  private movedBy?: 'gesture' | 'flyTo' = undefined;
   /** Aborted when the user logs out. */
   private readonly closing = new AbortController();
 
@@ -101,8 +101,8 @@ export class HomeMap {
 
   /** Moves the map to a position that the user has chosen, and loads the people there. */
   async flyTo(position: Position, zoom: number): Promise<void> {
-    // Keeps the map at the chosen position if the phone is still being located.
-    this.hasUserMovedMap = true;
+    // Keeps the map at the chosen position when the phone finds the user.
+    this.movedBy = 'flyTo';
     await this.camera.flyTo({ center: toWorld(position), zoom });
     this.loader.loadDebounced();
   }
@@ -131,25 +131,25 @@ export class HomeMap {
     const { signal } = this.closing;
     const showsDefaultCity = location.position === undefined;
     this.camera.stop();
-    this.hasUserMovedMap = false;
+    this.movedBy = undefined;
     const position = knownPosition ?? (await findUserPosition(location, signal));
     if (signal.aborted) return;
     if (position) await this.flyToUser(position, zoom, showsDefaultCity);
     else this.showLocatingError();
     // If the user has moved the map, the people there are loaded when the map stops moving.
-    if (!this.hasUserMovedMap && !signal.aborted) await this.loader.load({ savesToCache: true });
+    if (!this.movedBy && !signal.aborted) await this.loader.load({ savesToCache: true });
   }
 
   /**
-   * Moves the map to the user's position, unless the user has moved the map in the meantime. If the map still
-   * shows the default city, it moves anyway.
+   * Moves the map to the user's position, unless the user has moved the map in the meantime. If the map showed
+   * the default city, it moves even if the user has dragged it, but not if they have chosen a position.
    */
   private async flyToUser(position: Position, zoom: number, showsDefaultCity: boolean): Promise<void> {
-    if (showsDefaultCity) {
+    if (showsDefaultCity && this.movedBy !== 'flyTo') {
       await when(() => !this.isGestureActive);
-      this.hasUserMovedMap = false;
+      this.movedBy = undefined;
     }
-    if (!this.hasUserMovedMap) await this.camera.flyTo({ center: toWorld(position), zoom });
+    if (!this.movedBy) await this.camera.flyTo({ center: toWorld(position), zoom });
   }
 
   private showLocatingError(): void {
@@ -160,14 +160,15 @@ export class HomeMap {
   private trackUser(previousPosition: Position | undefined): void {
     this.updateIsAway();
     const isMapVisible = this.camera.width > 0;
-    const showedUser = !this.isCenterAwayFrom(previousPosition);
+    // Until a position is known, the map shows the default city in place of the user's surroundings.
+    const showedUser = previousPosition ? !this.isCenterAwayFrom(previousPosition) : this.movedBy !== 'flyTo';
     const hasUserLeftCenter = showedUser && this.isAway;
     if (hasUserLeftCenter && isMapVisible && !this.isGestureActive)
       void this.moveToUser(DEFAULT_ZOOM, this.services.location.position);
   }
 
   private onCameraMoved(cause: MoveCause): void {
-    if (cause === 'gesture') this.hasUserMovedMap = true;
+    if (cause === 'gesture') this.movedBy ??= 'gesture';
     this.updateIsAway();
     this.markers.onZoom(this.camera.zoom);
   }
