@@ -2,6 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { describe, expect, it, vi } from 'vitest';
 import { InitReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
+import { openController } from '@/app/navigation/testPage';
 import { t } from '@/app/texts/texts';
 import { startTestAccount } from '../testAccount';
 import { InitProfileController } from './InitProfileController';
@@ -23,7 +24,10 @@ async function openFirstProfile() {
     preferences: { token: crypto.randomUUID(), user_status: UserStatus.UnsetRequiredProfile },
     user: { initProfile, initComplete: () => ({ ok: true }) },
   });
-  return { app, initProfile, profile: new InitProfileController(app.services) };
+  const { controller: profile, end } = openController(
+    (signal) => new InitProfileController(app.services, signal),
+  );
+  return { app, initProfile, profile, end };
 }
 
 it('a new user needs a nickname of at least 2 characters', async () => {
@@ -77,6 +81,16 @@ describe('if the avatar can’t be uploaded, a new user', () => {
     });
     expect(app.page[0]).toBe('/');
     expect(app.services.store.getInt('user_status')).toBe(UserStatus.NormalUser);
+  });
+
+  it('submits nothing if the session ends before they answer', async () => {
+    const { profile, initProfile, end } = await fillInProfile();
+    const submitted = profile.submit();
+    await expect.poll(() => navigator.top?.props.cancelText).toBe(t('skip'));
+    end();
+    await navigator.replaceAll('/login_login_main');
+    await submitted;
+    expect(initProfile).not.toHaveBeenCalled();
   });
 
   it('creates only one profile with a double tap', async () => {

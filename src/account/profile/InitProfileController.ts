@@ -44,7 +44,11 @@ export class InitProfileController implements PageController {
   pickedBirthday: Date;
   private readonly action: BlockingAction;
 
-  constructor(private readonly services: Services) {
+  constructor(
+    private readonly services: Services,
+    /** Aborted when the page closes, for example because the session has ended. */
+    private readonly signal: AbortSignal,
+  ) {
     this.action = new BlockingAction(services.reportError);
     this.pickedBirthday = yearsBefore(new Date(), 25);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -86,9 +90,11 @@ export class InitProfileController implements PageController {
       await this.completeSignUp({ nickname, birthday: formatDate(birthday, 'yyyy-MM-dd'), ...avatar });
       return 'submitted';
     });
-    if (result !== 'avatarFailed') return;
+    if (result !== 'avatarFailed' || this.signal.aborted) return;
     // The user may continue without an avatar and add one in the profile later.
-    await this.submit({ withAvatar: await confirmRetry() });
+    const wantsToRetry = await confirmRetry();
+    // The dialog also closes when the session ends.
+    if (!this.signal.aborted) await this.submit({ withAvatar: wantsToRetry });
   }
 
   close(): void {

@@ -17,7 +17,7 @@ import { limitNickname } from './nickname';
 
 export default observer(function InitProfilePage() {
   useLogoutOnBack();
-  const profile = usePageController((services) => new InitProfileController(services));
+  const profile = usePageController((services, signal) => new InitProfileController(services, signal));
   const { avatar, birthday } = profile;
   const openBirthdaySheet = () => showRoundedBottomSheet(<BirthdayPickerSheet profile={profile} />);
   return (
