@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createDeferred } from '@/app/createDeferred';
 import type { Services } from '@/app/services';
 import { camera } from '@/device/camera';
+import { uploadImage } from '@/media/upload/uploadImage';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { FaceVerifyCameraController } from './FaceVerifyCameraController';
 
@@ -17,6 +19,7 @@ vi.mock('@/device/camera', () => ({
     captureFrame: vi.fn(async (stream: MediaStream) => stream),
   },
 }));
+vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 vi.mock('./findFace', () => ({
   findFace: async ({ active }: MediaStream) => ({ isComplete: active, nosePosition: Math.sin(Date.now()) }),
 }));
@@ -43,9 +46,10 @@ function openCameraPage() {
   });
   const lifecycle = { whileVisible: (begin: () => unknown) => begin() };
   const services = { device: { lifecycle }, reportError: vi.fn() } as unknown as Services;
-  const verification = new FaceVerifyCameraController(services, new AbortController().signal, () => {});
+  const page = new AbortController();
+  const verification = new FaceVerifyCameraController(services, page.signal, () => {});
   verification.onVisible();
-  return { verification, dialogTitles };
+  return { verification, dialogTitles, closePage: () => page.abort() };
 }
 
 describe('the face verification', () => {
@@ -62,5 +66,23 @@ describe('the face verification', () => {
     const { dialogTitles } = openCameraPage();
     await vi.advanceTimersByTimeAsync(7000);
     expect(dialogTitles[0]).toBe('faceScanDone');
+  });
+
+  it.each([
+    ['offers to submit the photo again if the upload fails', { isPageOpen: true, dialogCount: 2 }],
+    [
+      'shows no dialog if the upload fails after the session has ended',
+      { isPageOpen: false, dialogCount: 1 },
+    ],
+  ])('%s', async (_, { isPageOpen, dialogCount }) => {
+    const upload = createDeferred<string>();
+    vi.mocked(uploadImage).mockReturnValueOnce(upload.promise);
+    const { dialogTitles, closePage } = openCameraPage();
+    await vi.advanceTimersByTimeAsync(7000);
+    expect(uploadImage).toHaveBeenCalled();
+    if (!isPageOpen) closePage();
+    upload.reject(new Error('The network failed'));
+    await vi.advanceTimersByTimeAsync(100);
+    expect(dialogTitles).toHaveLength(dialogCount);
   });
 });

@@ -181,6 +181,8 @@ export class FaceVerifyCameraController implements PageController {
     await this.action.run(async () => {
       reply = await User.faceVerifyNew(await uploadImage(photo, 'face'));
     });
+    // The page closes during the upload if the session ends.
+    if (this.signal.aborted) return;
     if (!reply) return this.offerToSubmit(photo);
     if (reply.status === FaceAuthStatus.FaceAuthStatus_Success)
       void this.services.currentUser.changeProfile({ isVerified: true });
