@@ -8,8 +8,8 @@ import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import type { PlaceForm } from './PlaceForm';
 
 /**
- * Lets the user select the position of a place on a map. The address of the selected point replaces the
- * previous address, unless the user has typed that address.
+ * Lets the user select the position of a place on a map. The address of the selected point replaces an address
+ * that came from the map, but not one that the user has typed or that is already published.
  */
 export class PositionPicker {
   /** The last address that came from the map, not from the user. */
@@ -46,8 +46,8 @@ export class PositionPicker {
     const isSamePoint = lat === place.lat && lng === place.lng;
     // The search for the address has failed, but the previous address still applies.
     if (!address && isSamePoint) return;
-    const isUserInput = place.locationAddress !== '' && place.locationAddress !== this.foundAddress;
-    this.form.change({ lat, lng, locationAddress: isUserInput ? place.locationAddress : address });
+    const keepsAddress = place.locationAddress !== '' && place.locationAddress !== this.foundAddress;
+    this.form.change({ lat, lng, locationAddress: keepsAddress ? place.locationAddress : address });
     this.foundAddress = address;
     this.isAddressUnknown = !address;
   }
