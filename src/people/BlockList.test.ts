@@ -1,4 +1,4 @@
-import type { Interceptor } from '@connectrpc/connect';
+import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { ImUser } from '@/api/client/im';
 import type { GetBlacklistReq } from '@/api/schema/gen/sns/v1/sns_pb';
@@ -56,6 +56,19 @@ describe('the block list', () => {
     await people.block(carl.id);
     await people.unblock(ben.id);
     expect(blockedPeople((await openApp({ offline: true })).services)).toEqual([carl]);
+  });
+
+  it('doesn’t contain a person after a restart if the server has refused to block them', async () => {
+    const refuseBlocks: Interceptor = (next) => (call) => {
+      if (call.method.name === 'Add') throw new ConnectError('黑名单已满', Code.FailedPrecondition);
+      return next(call);
+    };
+    const { services } = await openApp({ interceptors: [refuseBlocks] });
+    await blockListOf(services).refresh();
+    const people = peopleOf(services);
+    people.merge({ userId: carl.id, imUid: carl.uid });
+    expect(await people.block(carl.id)).toBe(false);
+    expect(blockedPeople((await openApp({ offline: true })).services)).toEqual([]);
   });
 
   it('is fetched again when the app reconnects', async () => {

@@ -207,9 +207,12 @@ export class People {
     const person = this.get(userId);
     const previousValues = Object.keys(changes).map((field) => [field, person[field as keyof Person]]);
     // Some of the server's methods need the IM uid. If this change is sent only after a restart, the app may
-    // not know the IM uid yet.
-    const value = person.imUid ? { ...changes, imUid: person.imUid } : changes;
-    return this.mutationQueue.mutate(name, userId, { from: Object.fromEntries(previousValues), to: value });
+    // not know the IM uid yet. `BlockList` needs it as well, also when the server refuses the change.
+    const ids = person.imUid ? { imUid: person.imUid } : {};
+    return this.mutationQueue.mutate(name, userId, {
+      from: { ...Object.fromEntries(previousValues), ...ids },
+      to: { ...changes, ...ids },
+    });
   }
 
   private keyOf({ userId = 0, imUid = '' }: PersonEntity): Key {
