@@ -7,7 +7,7 @@ const fakeSession = (): ImSession => ({
   syncCount: 0,
   isUsedOnOtherDevice: false,
   ensureStarted: vi.fn(async () => true),
-  onAppPaused() {},
+  onAppPaused: vi.fn(),
   onAppResumed() {},
   unsentTexts: async () => '',
   end: vi.fn(async () => {}),
@@ -26,6 +26,21 @@ it('a logout doesn’t load the IM client if the phone has no chats', async () =
   const load = vi.fn();
   await new LazyIm(load, () => false).end();
   expect(load).not.toHaveBeenCalled();
+});
+
+it('the IM client stays paused if the user has left the app while it was loading', async () => {
+  const session = fakeSession();
+  let finishLoading = () => {};
+  const im = new LazyIm(
+    () => new Promise((resolve) => (finishLoading = () => resolve(session))),
+    () => false,
+  );
+  const starting = im.ensureStarted();
+  im.onAppPaused({ keepConnection: false });
+  finishLoading();
+  await starting;
+  expect(session.onAppPaused).toHaveBeenCalledExactlyOnceWith({ keepConnection: false });
+  expect(session.onAppPaused).toHaveBeenCalledBefore(vi.mocked(session.ensureStarted));
 });
 
 it('a failed download of the IM client is repeated when the network returns', async () => {

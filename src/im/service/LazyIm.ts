@@ -8,6 +8,8 @@ import type { ImSession } from '@/app/session/ImSession';
  */
 export class LazyIm implements ImSession {
   private controller?: ImSession;
+  /** Set while the app is in the background. */
+  private pause?: { keepConnection: boolean };
 
   constructor(
     private readonly load: () => Promise<ImSession>,
@@ -37,14 +39,18 @@ export class LazyIm implements ImSession {
     runInAction(() => {
       this.controller = controller;
     });
+    // The user may have left the app while the client was loading.
+    if (this.pause) controller.onAppPaused(this.pause);
     return controller.ensureStarted();
   }
 
   onAppPaused(options: { keepConnection: boolean }): void {
+    this.pause = options;
     this.controller?.onAppPaused(options);
   }
 
   onAppResumed(): void {
+    this.pause = undefined;
     this.controller?.onAppResumed();
   }
 
