@@ -22,7 +22,12 @@ async function start() {
         const reply = await new Promise((resolve) => pendingReplies.push(resolve));
         if (reply === 'error') throw new Error('Down');
         const known = imUids.filter((uid) => uid !== 'nobody');
-        return { userMetaMap: Object.fromEntries(known.map((uid) => [uid, { nickname: `name of ${uid}` }])) };
+        const profileOf = (uid: string) => ({
+          nickname: `name of ${uid}`,
+          vipLevel: uid.endsWith('member') ? 2 : 0,
+          showVip: uid !== 'hidden member',
+        });
+        return { userMetaMap: Object.fromEntries(known.map((uid) => [uid, profileOf(uid)])) };
       },
     });
   const { services } = await startTestApp({ backEnd, preferences: { token: 'token-7' } });
@@ -43,7 +48,12 @@ async function start() {
       users.end();
       session.abort();
     };
-    return Object.assign(users, { logOut, nameOf: (uid: string) => people.getByImUid(uid).nickname });
+    const nameOf = (uid: string) => people.getByImUid(uid).nickname;
+    const membershipOf = (uid: string) => {
+      const { isMember, vipLevel } = people.getByImUid(uid);
+      return { isMember, vipLevel };
+    };
+    return Object.assign(users, { logOut, nameOf, membershipOf });
   };
   /** Answers all requests. */
   const reply = async (result: 'success' | 'error' = 'success') => {
@@ -81,6 +91,21 @@ it('user profiles are shown from the cache after a restart, then updated with on
   await reply();
   await afterRestart.load(['b', 'a']);
   expect(requests).toEqual([['a', 'b']]);
+});
+
+it('users who hide their membership still count as members after a restart', async () => {
+  const { reply, startSession, users } = await start();
+  const load = users.load(['hidden member', 'member', 'b']);
+  await reply();
+  await load;
+  const uids = ['hidden member', 'member', 'b'];
+  const afterRestart = startSession();
+  await afterRestart.load(uids);
+  expect(uids.map(afterRestart.membershipOf)).toEqual([
+    { isMember: true, vipLevel: 0 },
+    { isMember: true, vipLevel: 2 },
+    { isMember: false, vipLevel: 0 },
+  ]);
 });
 
 it('thousands of user profiles are loaded in batches of up to 1000', async () => {

@@ -195,5 +195,14 @@ export class ImUsers {
   }
 }
 
-const recordOf = (person: Person): UserMetaExtended =>
-  create(UserMetaExtendedSchema, { ...person, remark: person.alias, showVip: true });
+function recordOf(person: Person): UserMetaExtended {
+  const { alias, isMember, vipLevel } = person;
+  const hidesMembership = isMember && vipLevel === 0;
+  return create(UserMetaExtendedSchema, {
+    ...person,
+    remark: alias,
+    // `Person` doesn't contain the level of members who hide it. Any level above 0 marks them as members.
+    vipLevel: hidesMembership ? 1 : vipLevel,
+    showVip: !hidesMembership,
+  });
+}
