@@ -106,6 +106,20 @@ describe('the banner for a new message', () => {
     const lessThanItsDurationMs = 2500;
     await vi.waitFor(() => expect(banner()).toBeUndefined(), lessThanItsDurationMs);
   });
+
+  it('doesn’t appear if the sender recalls the message while their name is loading', async () => {
+    const response = createDeferred<undefined>();
+    const fetchNames = vi.spyOn(User, 'getMetaByImUids').mockReturnValue(response.promise);
+    world.say(ben, ann, 'hello');
+    const slip = world.say(ben, ann, 'a slip');
+    await eventually(() => expect(fetchNames).toHaveBeenCalled());
+    await eventually(() => expect(app.im.totalUnread).toBe(2));
+    recall(ben, slip);
+    await eventually(() => expect(app.im.totalUnread).toBe(1));
+    response.resolve(undefined);
+    await waitForUnwantedEffects();
+    expect(bannerText()).not.toBe('a slip');
+  });
 });
 
 it('group messages from blocked users cause no banner', async () => {

@@ -34,7 +34,7 @@ interface Sender {
   avatar: string;
 }
 
-interface Chats extends Pick<ImClient, 'conversations' | 'events'> {
+interface Chats extends Pick<ImClient, 'conversations' | 'events' | 'messages'> {
   readonly users: ImUsers;
   readonly openChats: OpenChats;
   readonly areChatsClosed: boolean;
@@ -124,11 +124,20 @@ export class MessageNotifier {
     // The message may have been read on another device.
     if (!conversation?.unreadCount || conversation.channel.mute) return false;
     const sender = await this.loadSender(conversation);
-    if (!sender) return false;
+    // Loading the sender's name can take a while, so check the message again.
+    if (!sender || (await this.isReadOrRecalled(message))) return false;
     const preview = previewText(message.body);
     if (this.isAway) await this.showMessageNotification(message, sender.name, plainText(preview));
     else this.showBanner(message, sender, preview);
     return true;
+  }
+
+  private async isReadOrRecalled(message: MessageRecord): Promise<boolean> {
+    const [conversation, stored] = await Promise.all([
+      this.im.conversations.getConversation(message),
+      this.im.messages.getWithClientMsgNo(message.clientMsgNo),
+    ]);
+    return !conversation?.unreadCount || stored?.extra.revoke === true;
   }
 
   private get isAway(): boolean {
