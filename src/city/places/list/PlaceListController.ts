@@ -42,9 +42,10 @@ export class PlaceListController implements PageController {
   }
 
   private async load(page = 1) {
-    const { initialPlaces } = this;
+    const { initialPlaces, places } = this;
     const hasAllPlaces = initialPlaces && initialPlaces.length < CITY_TAB_PLACES;
-    if (hasAllPlaces) return { items: initialPlaces };
+    // Later loads fetch the places again, because their distances change when the user travels.
+    if (hasAllPlaces && !places.loaded) return { items: initialPlaces };
     const reply = await Search.queryClubByCodeAndGeo(this.adminCode, page, PAGE_SIZE);
     return reply && { items: reply.list, nextCursor: reply.list.length > 0 ? page + 1 : undefined };
   }
