@@ -464,6 +464,16 @@ describe('a client whose app goes to the background', () => {
     expect(phone.connections).toHaveLength(2);
   });
 
+  it('reconnects if the app returns just after it has noticed a new network', async () => {
+    await connect();
+    phone.network = ['mobile'];
+    await seconds(1);
+    manager.setBackground(true);
+    manager.setBackground(false);
+    await seconds(0);
+    expect(phone.connections).toMatchObject([{ isClosed: true }, { isClosed: false }]);
+  });
+
   it('reports the status “offline” if the app returns without a network', async () => {
     await connect();
     manager.setBackground(true);

@@ -312,7 +312,7 @@ export class ConnectionManager implements AttemptListener {
   }
 
   private resumeOnNetwork(kinds: readonly NetworkKind[]): void {
-    const before = this.network.kinds;
+    const { kinds: kindsBefore, hasChanged: hadChanged } = this.network;
     const { generation } = this;
     this.applyNetwork(kinds, 'immediate');
     if (generation !== this.generation || this.appState !== 'foreground') return;
@@ -321,7 +321,8 @@ export class ConnectionManager implements AttemptListener {
       else this.notifyStatus(ConnectionStatus.offline);
       return;
     }
-    if (this.attempt && this.network.kinds !== before) this.tearDown();
+    const isOnOldNetwork = hadChanged || this.network.kinds !== kindsBefore;
+    if (this.attempt && isOnOldNetwork) this.tearDown();
     this.flushOrConnect();
   }
 }
