@@ -118,11 +118,16 @@ export class ConversationDao {
 
   /** Marks the messages up to this row as read. Returns the conversation if its unread count has changed. */
   clearUnread(channel: ChannelKey, newestRow: number): ConversationItem | undefined {
-    const { channelId, channelType } = channel;
     const readSeq = this.db.queryNumber(
       `SELECT max(message_seq) FROM message WHERE ${IN_CHANNEL} AND client_seq <= ?`,
-      [channelId, channelType, newestRow],
+      [channel.channelId, channel.channelType, newestRow],
     );
+    return this.clearUnreadUpTo(channel, readSeq);
+  }
+
+  /** Like `clearUnread`, but for the messages up to this sequence number. */
+  clearUnreadUpTo(channel: ChannelKey, readSeq: number): ConversationItem | undefined {
+    const { channelId, channelType } = channel;
     const newerCount = this.countFromOthers(channel, readSeq);
     const changedRows = this.db.run(
       `UPDATE conversation SET unread_count = ?3, ${CLEAR_EXTRA}

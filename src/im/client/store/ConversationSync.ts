@@ -49,8 +49,11 @@ export class ConversationSync {
     if (clearedTo === 0) return false;
     this.inbox.unpackHistory(info);
     const hasChanged = this.messages.hideUpTo(info, clearedTo);
-    const { channelId, channelType } = info;
-    if (hasChanged) arrivals.cleared.push({ channelId, channelType });
+    if (hasChanged) {
+      const { channelId, channelType } = info;
+      arrivals.cleared.push({ channelId, channelType });
+      this.conversations.clearUnreadUpTo(info, clearedTo);
+    }
     const isEmpty = clearedTo >= info.lastMsgSeq;
     if (isEmpty && hasChanged && !this.messages.newest(info)) this.conversations.delete(info);
     return isEmpty;

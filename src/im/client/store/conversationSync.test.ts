@@ -161,6 +161,13 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(1);
     });
 
+    it('doesn’t count the cleared messages as unread if the chat still has an unsent message', () => {
+      store.receive([packet(1), packet(2)]);
+      write('mine');
+      store.saveConversationSync([clearing(2)]);
+      expect(unread()).toBe(0);
+    });
+
     it('keeps an already empty chat in the chat list', () => {
       store.receive([packet(1)]);
       store.clearChannelMessages(chat);
