@@ -78,6 +78,11 @@ describe('search', () => {
     expect(find('uri')).toEqual([]);
   });
 
+  it('finds a phrase that begins before a link and ends in its label', () => {
+    store.receive([packet(1, { payload: text('请先完成<uri=quonapp://setting/verify>真人认证</uri>。') })]);
+    expect(find('完成真人')).toHaveLength(1);
+  });
+
   it('finds the text next to an emoji, but not the emoji’s internal code', () => {
     store.receive([packet(1, { payload: text('晚上见[1003] 10点') })]);
     expect(find('10')).toHaveLength(1);

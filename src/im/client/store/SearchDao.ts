@@ -26,7 +26,8 @@ export class SearchDao {
 
   private findMessages(pattern: string): MessageSearchHit[] {
     // This LIKE pattern is a fast first filter. LIKE ignores case only for ASCII letters, so replace all
-    // other letters with the SQL wildcard `_`.
+    // other letters with the SQL wildcard `_`. Texts with links skip the filter, because the markup of a link
+    // can interrupt a matching phrase.
     const asciiPattern = pattern.replace(/(?!\p{ASCII})\p{Cased}/gu, '_');
     // In SQLite, a query with max() takes its other columns from the row with the maximum.
     const rows = this.db.all(
@@ -37,7 +38,7 @@ export class SearchDao {
         LEFT JOIN channel ON channel.channel_id = message.channel_id AND channel.channel_type = message.channel_type
         LEFT JOIN message_extra ON message_extra.message_id = message.message_id
         WHERE message.is_deleted = 0 AND ifnull(message_extra.revoke, 0) = 0
-          AND message.searchable_word LIKE ?1 ESCAPE '\\'
+          AND (message.searchable_word LIKE ?1 ESCAPE '\\' OR message.searchable_word LIKE '%</uri>%')
           AND normalize_text(message.searchable_word) LIKE ?2 ESCAPE '\\'
         GROUP BY message.channel_id, message.channel_type ORDER BY newest DESC LIMIT 100`,
       [asciiPattern, pattern.toLowerCase()],
