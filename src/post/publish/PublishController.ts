@@ -140,7 +140,7 @@ export class PublishController implements PageController {
   async submit(): Promise<void> {
     const { draft, services, compressor } = this;
     if (!(await this.checkPost())) return;
-    const position = draft.place ? undefined : await findPosition(services.location);
+    const position = draft.place ? undefined : await findPosition(services);
     // The user may have tapped twice, or left the page in the meantime.
     if (this.state !== 'editing') return;
     this.state = 'submitted';

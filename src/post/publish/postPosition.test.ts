@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import type { Services } from '@/app/services';
 import { LocationPickerController } from '@/map/places/LocationPickerController';
 import type { PickedLocation } from '@/map/places/PickedLocation';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import { refusal, setUpPublishTests, startPublishing, waitUntilIdle } from './openPublishPage';
 
 setUpPublishTests();
@@ -41,8 +42,8 @@ describe('a post that is published after a journey', () => {
 });
 
 describe('a post without a chosen place', () => {
-  /** Publishes a post on a phone that is in Beijing, but whose last known position is from another city. */
-  async function publishInBeijing({ positionAgeSeconds = 0, locatingMs = 0 }) {
+  /** Writes a post on a phone that is in Beijing, but whose last known position is from another city. */
+  async function writeInBeijing({ positionAgeSeconds = 0, locatingMs = 0 }) {
     const { services, server, openPage } = await startPublishing();
     const locate = () => new Promise((resolve) => setTimeout(() => resolve(BEIJING), locatingMs));
     Object.assign(services.device.positioning, { isAllowed: async () => true, locate });
@@ -52,6 +53,11 @@ describe('a post without a chosen place', () => {
     const { page, draft } = await openPage();
     draft.input.reset('到了');
     await vi.advanceTimersByTimeAsync(0);
+    return { server, page };
+  }
+
+  async function publishInBeijing(options: Parameters<typeof writeInBeijing>[0]) {
+    const { server, page } = await writeInBeijing(options);
     // The user taps twice.
     const submitted = Promise.all([page.submit(), page.submit()]);
     await vi.advanceTimersByTimeAsync(2000);
@@ -73,5 +79,14 @@ describe('a post without a chosen place', () => {
   it('is published without a position if locating the phone takes too long', async () => {
     const published = await publishInBeijing({ positionAgeSeconds: 3600, locatingMs: 60_000 });
     expect(published).toMatchObject([{ lat: 0 }]);
+  });
+
+  it('can’t be edited or discarded while the app waits for the position', async () => {
+    const { page } = await writeInBeijing({ positionAgeSeconds: 3600, locatingMs: 1000 });
+    const submitted = page.submit();
+    await vi.waitFor(() => expect(overlay.isBlocking).toBe(true));
+    await vi.advanceTimersByTimeAsync(1000);
+    await submitted;
+    await waitUntilIdle();
   });
 });
