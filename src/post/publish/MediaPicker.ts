@@ -3,6 +3,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset, GalleryEntry } from '@/device/gallery';
+import { canCompressVideos } from '@/device/videos/videos';
 import { isBlocked, toggle } from '@/media/album/selection';
 import { captureWithCamera } from '@/media/captureWithCamera';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
@@ -55,6 +56,7 @@ export class MediaPicker {
 
   async toggleAlbumAsset(entry: GalleryEntry): Promise<void> {
     if (this.isAlbumCellDisabled(entry)) return;
+    if (entry.kind === 'video' && !canCompressVideos()) return showToast(t('videosUnsupported'));
     const found = this.services.device.gallery.find(entry.path);
     this.pendingSelection = Promise.allSettled([this.pendingSelection, found]);
     const asset = await found;

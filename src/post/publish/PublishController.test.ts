@@ -4,6 +4,7 @@ import { ClubClub } from '@/api/client/club';
 import { UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
+import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { setUpPublishTests, startPublishing } from './openPublishPage';
@@ -72,6 +73,16 @@ describe('the publish page', () => {
     savedPhoto.resolve(cropped);
     await cropping;
     expect(draft.media).toEqual([cropped]);
+  });
+
+  it('rejects a video from the strip of recent photos if the browser can’t compress videos', async () => {
+    const { addPhoto, openPage } = await startPublishing();
+    const { page, draft } = await openPage();
+    const topBefore = navigator.top;
+    await page.media.toggleAlbumAsset({ ...(await addPhoto('video')), kind: 'video' });
+    expect(overlay.toast?.text).toBe(t('videosUnsupported'));
+    expect(navigator.top).toBe(topBefore);
+    expect(draft.media).toEqual([]);
   });
 
   it('doesn’t retry compressing an unreadable photo each time the user edits the text', async () => {
