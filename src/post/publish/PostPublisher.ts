@@ -46,6 +46,8 @@ export class PostPublisher {
 
   /** Called on logout. */
   end(): void {
+    // The phone compresses only one video at a time, so the next user's videos would have to wait.
+    for (const { compressor } of this.jobs.values()) compressor.stop();
     publishProgress.finishAll();
   }
 

@@ -228,6 +228,23 @@ describe('a new post that is still being sent when the user logs out', () => {
   });
 });
 
+it('a video is no longer compressed after the user has logged out', async () => {
+  const postMessage = vi.fn();
+  const terminate = vi.fn();
+  class BusyWorker {
+    postMessage = postMessage;
+    terminate = terminate;
+  }
+  vi.stubGlobal('Worker', BusyWorker);
+  const { services, openPage } = await startPublishing();
+  const { page, draft } = await openPage();
+  await addTrimmedVideo(services, draft);
+  await page.submit();
+  await vi.waitFor(() => expect(postMessage).toHaveBeenCalled());
+  await services.currentUser.session.end(services.reportError);
+  await vi.waitFor(() => expect(terminate).toHaveBeenCalled());
+});
+
 describe('when the video compressor can’t be downloaded, a video post', () => {
   /** A worker whose script fails to load. */
   class FailingWorker {
