@@ -134,6 +134,20 @@ describe('a photo that was added offline', () => {
     expect(restart(services).photos).toEqual([]);
   });
 
+  it('isn’t uploaded for another user who logs in before the connection returns', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { services, album, path, server } = await startWithPhoto();
+    server.isUnreachable = true;
+    const adding = album.add(path);
+    await vi.waitFor(() => expect(server.failedRequests).toBeGreaterThan(0));
+    await services.currentUser.setToken('another user');
+    server.isUnreachable = false;
+    await vi.advanceTimersByTimeAsync(15_000);
+    await adding;
+    expect(upload).not.toHaveBeenCalled();
+  });
+
   it.each([
     ['its upload fails', () => upload.mockRejectedValueOnce(new Error('Connection lost'))],
     ['it was added two days ago', () => vi.setSystemTime(Date.now() + 2 * 24 * 60 * 60_000)],

@@ -172,8 +172,11 @@ export class OwnAlbum {
  */
 export const albumPhotoSubmission: SubmissionKind<string, string> = {
   name: 'album_photo',
-  async send({ openMedia }, picture) {
+  async send({ currentUser, openMedia }, picture) {
+    const { signal } = currentUser.session;
     await untilReachable(0);
+    // Another user may have logged in since.
+    signal.throwIfAborted();
     return uploadImage(await openMedia(picture), 'profile');
   },
   // A second upload of the same file does no harm, because only `onSuccess` adds the photo to the album.
