@@ -1,12 +1,15 @@
 import { when } from 'mobx';
-import { afterEach, beforeEach, describe, expect, it, onTestFinished } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
+import { ownAlbumOf } from '@/profile/album/OwnAlbum';
 import { removeBackground } from '@/profile/home/ownBackground';
 import { startTestApp } from '@/start/startTestApp';
 import { MeController } from './MeController';
@@ -84,6 +87,25 @@ describe('the Me tab', () => {
     await home.load();
     expect(home.profile.person).toMatchObject({ backgroundImage: '', intro: '周末徒步' });
   });
+});
+
+it('a user’s private photos don’t appear in the album of the next user, even if they load late', async () => {
+  const profile = createDeferred<object>();
+  const getHomepage = vi.fn(() => profile.promise);
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) => router.service(User, { getHomepage }),
+  });
+  const { controller: me, end } = openController(() => new MeController(services));
+  const loading = me.home.load();
+  await vi.waitFor(() => expect(getHomepage).toHaveBeenCalledTimes(2));
+  end();
+  await services.currentUser.setUserId(8);
+  await services.currentUser.setToken('token-8');
+  profile.resolve({ userId: 7, privateAlbum: ['7.jpg'] });
+  await loading;
+  expect(ownAlbumOf(services).photos).toEqual([]);
 });
 
 it('opening the Me tab sends each of its requests only once', async () => {

@@ -100,6 +100,7 @@ export class UserProfile {
    */
   async visit(): Promise<boolean> {
     const { mutationQueue } = this;
+    const { signal } = this.services.currentUser.session;
     const { userId, shadowNumber: pinNumber } = this.page;
     // If the user has just turned on incognito mode, wait until the server has confirmed the change.
     await mutationQueue.flush('privacy');
@@ -108,8 +109,10 @@ export class UserProfile {
     const requestedAt = nextTimestamp();
     const onMissing = () => this.people.patch({ userId, isDeleted: true });
     const reply = await User.getHomepage(userId, pinNumber, onMissing);
-    if (reply) this.merge(reply, requestedAt);
-    return reply !== undefined;
+    // Another user may have logged in since. Their album and footprints must not contain this reply.
+    if (!reply || signal.aborted) return false;
+    this.merge(reply, requestedAt);
+    return true;
   }
 
   /**
