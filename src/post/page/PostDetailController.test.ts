@@ -6,6 +6,7 @@ import {
   PostVisible,
 } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { readFootprints } from '@/app/stores/footprints';
 import { texts } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
@@ -129,6 +130,25 @@ describe('an open post', () => {
     await texts.use('en');
     await vi.waitFor(() => expect(shownTimes()).toEqual({ post: '3 hr ago', comments: ['3 hr ago'] }));
   });
+});
+
+it('a post that loads late isn’t added to the browsing history of the next user', async () => {
+  let response = Promise.resolve<object>({ sourceId: POST_ID, author, content: '早' });
+  const { page, services } = await openLoadedPost({
+    backEnd: (router) => {
+      router.service(PostService, { getDetail: () => response });
+      router.service(CommentService, commentService);
+    },
+  });
+  await vi.waitFor(async () => expect(await readFootprints(services, 'post')).toHaveLength(1));
+  const lateResponse = createDeferred<object>();
+  response = lateResponse.promise;
+  const loading = page.loadDetail();
+  await services.currentUser.setUserId(8);
+  await services.currentUser.setToken('token-8');
+  lateResponse.resolve({ sourceId: POST_ID, author, content: '早' });
+  await loading;
+  expect(await readFootprints(services, 'post')).toEqual([]);
 });
 
 it('reloading a post that is now private removes it from the browsing history', async () => {
