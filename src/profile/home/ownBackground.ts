@@ -35,6 +35,7 @@ export async function changeBackground(services: Services): Promise<void> {
     const path = await uploadImage(picture.file, 'profile');
     await setBackground(services, path);
   });
+  await services.device.files.remove(picture.path);
 }
 
 export async function removeBackground(services: Services): Promise<void> {
