@@ -378,6 +378,24 @@ describe('resend', () => {
     expect(im.api.uploadAttachment).toHaveBeenCalledTimes(2);
   });
 
+  it('isn’t marked as failed when an upload ends that started before the database was reopened', async () => {
+    const finishUploads = holdUploads();
+    const firstSending = expect(send(photo)).rejects.toThrow('IM account changed');
+    await vi.waitFor(() => expect(finishUploads).toHaveLength(1));
+    const [message] = (await stored()) as [MessageRecord];
+    await im.messages.onSendFailed(message);
+    await im.database.closeImDatabase();
+    await im.database.openImDatabase();
+    const resending = im.messages.resend(message);
+    await vi.waitFor(() => expect(finishUploads).toHaveLength(2));
+    finishUploads[0]!();
+    await firstSending;
+    expect(await stored()).toMatchObject([{ status: MessageStatus.sending }]);
+    finishUploads[1]!();
+    await resending;
+    expect(queued()).toHaveLength(1);
+  });
+
   it('does nothing if the server already has the message', async () => {
     const message = await sendAndFail();
     await im.messages.onSendack(accepted, message);

@@ -212,7 +212,7 @@ export class Outbox {
 
   /**
    * Uploads the message's files, waits for `turn`, and hands the message to the connection. Marks the message
-   * as failed if any of this fails.
+   * as failed if any of this fails while the database stays open.
    */
   private async handOver(message: MessageRecord, store: StorePort, turn: Promise<unknown>): Promise<void> {
     const abortController = new AbortController();
@@ -229,7 +229,9 @@ export class Outbox {
     } catch (error) {
       if (signal.aborted) return;
       const status = error instanceof UploadFailure ? error.status : MessageStatus.failed;
-      await this.results.onSendResult({ ...message, status });
+      // If the database was reopened in the meantime, the user may already be sending the message again.
+      const isStoreOpen = this.context.database.currentDb === store;
+      if (isStoreOpen) await this.results.onSendResult({ ...message, status });
       throw error;
     } finally {
       this.deliveries.delete(delivery);
