@@ -111,6 +111,19 @@ it('a feed keeps its scroll position when the user swipes to the other feed and 
   expect(await scrollTopOf(hot)).toBe(scrollTopBefore);
 });
 
+it('swiping to the Follow feed selects its tab in a browser without `scrollend` events', async () => {
+  const { page, restart } = await signedInPhone();
+  await page.addInitScript(() => {
+    Reflect.deleteProperty(window, 'onscrollend');
+    const ignoreBrowserEvent = (event: Event) => event.isTrusted && event.stopImmediatePropagation();
+    window.addEventListener('scrollend', ignoreBrowserEvent, { capture: true });
+  });
+  await restart();
+  await openFeeds(page);
+  await drag(page, [330, 400], [60, 400]);
+  await page.getByRole('tab', { name: '关注', selected: true }).waitFor();
+});
+
 it('a tap on the Hot tab shows the Hot feed, even while the Follow feed is sliding in', async () => {
   const { page } = await signedInPhone();
   const { hot } = await openFeeds(page);

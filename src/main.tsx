@@ -1,5 +1,6 @@
 import './app/theme/theme.css';
 import './device/requestIdleCallback';
+import './device/scrollEnd';
 import { createRoot } from 'react-dom/client';
 import { applyStoredTheme } from './app/settings/applyTheme';
 import { supportPageTranslation } from './device/pageTranslation';
