@@ -8,7 +8,7 @@ import { expectVisible } from './support/expectVisible';
 import { longTimeout } from './support/longTimeout';
 import { openFeeds } from './support/openFeeds';
 import { openLink } from './support/openLink';
-import { findPostWithPhotos, newPost, scrollToPost } from './support/posts';
+import { fetchOwnPosts, findPostWithPhotos, newPost, scrollToPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 
 /** Button labels. */
@@ -140,6 +140,25 @@ it('pictures that failed to load are retried until they appear', async () => {
   expect(await brokenPictures.count()).toBeGreaterThan(0);
   await page.unroute('**/fetch?*');
   await expect.poll(() => brokenPictures.count(), longTimeout).toBe(0);
+});
+
+it('a picture that failed to load in the feed appears after the post’s page has loaded it', async () => {
+  const { author } = await newPost('晚安', 1);
+  const { postId } = (await fetchOwnPosts(author)).withText('1');
+  const { page, allowErrors } = await signedInPhone({}, await newUser());
+  allowErrors(/502 \(Bad Gateway\)/);
+  await page.route('**/fetch?*', (request) => request.fulfill({ status: 502 }));
+  const { hot, changeLayout } = await openFeeds(page);
+  await changeLayout();
+  const card = await scrollToPost(hot, `list_post_${postId}`);
+  const brokenPicture = card.getByRole('button', { name: '图片' }).locator('[style*="image_broken"]');
+  await brokenPicture.waitFor();
+  await openLink(page, `quonapp://post?id=${postId}`);
+  await hot.waitFor({ state: 'hidden' });
+  await page.unroute('**/fetch?*');
+  await page.getByTestId('post_image').getByRole('button', { name: '图片' }).locator('img').waitFor();
+  await page.goBack();
+  await brokenPicture.waitFor({ state: 'detached' });
 });
 
 it('a feed that failed to load tries again when the user returns to the feed’s tab', async () => {

@@ -44,7 +44,11 @@ export function usePicture(
     return loadForView({
       open: () => device.objectUrls.show(key, openWithFallback),
       onLoaded(src) {
-        if (src !== alreadyShownSrc) setLoaded({ url, picture: { src } });
+        setLoaded((last) => {
+          // `last` can be outdated: the picture may have failed here and then loaded on another page.
+          const shownSrc = last.url === url ? last.picture.src : alreadyShownSrc;
+          return src === shownSrc ? last : { url, picture: { src } };
+        });
       },
       onError(error, retry) {
         setLoaded({ url, picture: { hasFailed: true } });
