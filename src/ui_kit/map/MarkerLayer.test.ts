@@ -27,3 +27,15 @@ it.each([
   expect(marker.style.transform).toBe('translate(0px, 0px)');
   expect(container.style.transform).toBe('translate(200px, 400px)');
 });
+
+it('a marker outside the view becomes visible when it moves into the view', () => {
+  const camera = new MapCamera({ latitude: 0, longitude: 0 }, 15);
+  camera.resize(400, 800);
+  const layer = new MarkerLayer(camera);
+  const marker = createElement();
+  layer.add(marker, toWorld({ latitude: 10, longitude: 0 }));
+  layer.draw(createElement());
+  expect(marker.style.visibility).toBe('hidden');
+  layer.add(marker, toWorld({ latitude: 0, longitude: 0 }));
+  expect(marker.style.visibility).toBe('');
+});

@@ -33,6 +33,8 @@ export class MarkerLayer {
   /** Returns a function that removes the marker. */
   add(element: HTMLElement, { x, y }: WorldPoint): () => void {
     const marker = { element, x, y, isVisible: true };
+    // When a marker moves, the same element is added again. It may have been hidden at its last position.
+    element.style.visibility = '';
     this.markers.add(marker);
     this.place(marker);
     return () => this.fadeOut(marker);
