@@ -81,6 +81,7 @@ describe('parseRichText', () => {
     expect(sketch('和 @林屿 去 a@b.cn', { mentions: 'any' })).toBe(
       '和 |<@林屿 is undefined>| 去 a|<@b.cn is undefined>',
     );
+    expect(sketch('@constructor', { mentions: 'any' })).toBe('<@constructor is undefined>');
   });
 
   it('ends a hashtag at a space, a line break or the next hashtag', () => {

@@ -73,8 +73,10 @@ function mentionRule(mentions: Mentions | 'any'): Rule {
   return {
     pattern: new RegExp(`@(${namePattern(known)}?)(?=\\s|$)`, 'g'),
     toPiece: ([text, name = '']) => {
-      const isMention = mentions === 'any' || Object.hasOwn(known, name);
-      return isMention ? { kind: 'mention', text, userId: known[name] } : undefined;
+      // Every object has inherited properties, such as "constructor", which aren't names.
+      const userId = Object.hasOwn(known, name) ? known[name] : undefined;
+      const isMention = mentions === 'any' || userId !== undefined;
+      return isMention ? { kind: 'mention', text, userId } : undefined;
     },
   };
 }
