@@ -10,6 +10,8 @@ class FakeCache {
   matchAll = async () => [...this.files.values()];
 }
 
+const openMediaCache = () => new MediaCache(() => false);
+
 let cache: MediaCache;
 const isCached = async (key: string) => (await cache.find(key)) !== undefined;
 
@@ -17,10 +19,11 @@ beforeEach(() => {
   const caches = new Map<string, FakeCache>();
   vi.stubGlobal('caches', {
     keys: async () => [...caches.keys()],
+    delete: async (name: string) => caches.delete(name),
     open: async (name: string) => caches.set(name, caches.get(name) ?? new FakeCache()).get(name),
     match: async (path: string) => [...caches.values()].map(({ files }) => files.get(path)).find(Boolean),
   });
-  cache = new MediaCache(() => false);
+  cache = openMediaCache();
 });
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -44,6 +47,14 @@ it('MediaCache doesn’t store a picture that was deleted before it finished loa
   finishLoading(new Blob(['private']));
   await picture;
   expect(await isCached('photo.jpg_small')).toBe(false);
+});
+
+it('MediaCache stores new pictures after another window has cleared the cache', async () => {
+  await cache.findOrCreate('old.jpg', async () => new Blob(['old']));
+  await openMediaCache().clear();
+  await cache.findOrCreate('new.jpg', async () => new Blob(['new']));
+  expect(await isCached('old.jpg')).toBe(false);
+  expect(await isCached('new.jpg')).toBe(true);
 });
 
 it('MediaCache deletes its oldest files when all files together exceed the size limit', async () => {

@@ -25,7 +25,8 @@ interface PendingFile {
 export class MediaCache {
   private readonly pending = new Map<string, PendingFile>();
   private readonly downloads: DownloadQueue;
-  private openedCache: { day: number; cache: Promise<Cache> } | undefined;
+  /** The last deletion of files that are too old. */
+  private dailyCleanup: { day: number; done: Promise<void> } | undefined;
   /** Starts at the limit, so that the first new file triggers a check. */
   private bytesSinceSizeCheck = BYTES_BETWEEN_SIZE_CHECKS;
 
@@ -55,9 +56,7 @@ export class MediaCache {
   }
 
   async find(key: string): Promise<Blob | undefined> {
-    // Opening the cache deletes files that are too old. If the storage is full, opening fails, but the cached
-    // files can still be read.
-    await this.todaysCache().catch(() => {});
+    await this.deleteOldFiles();
     const cached = await caches.match(pathOf(key));
     return cached?.blob();
   }
@@ -72,7 +71,6 @@ export class MediaCache {
   }
 
   async clear(): Promise<void> {
-    this.openedCache = undefined;
     this.abandonPending();
     await Promise.all((await cachedDays()).map((day) => caches.delete(mediaCacheName(day))));
   }
@@ -102,15 +100,18 @@ export class MediaCache {
     if (cached) return cached;
     const file = await create();
     // If the phone has no space to cache the file, the caller still gets it.
-    if (!removal.aborted) await this.store(key, file).catch(() => {});
+    await this.store(key, file, removal).catch(() => {});
     return file;
   }
 
-  private async store(key: string, file: Blob): Promise<void> {
+  private async store(key: string, file: Blob, removal: AbortSignal): Promise<void> {
     const headers = { 'content-type': file.type, 'content-length': String(file.size) };
-    await writeWithEviction(async () =>
-      (await this.todaysCache()).put(pathOf(key), new Response(file, { headers })),
-    );
+    await writeWithEviction(async () => {
+      // Open the `Cache` again for each file. `clear` may have deleted it, also in another window, and files
+      // that are added to a deleted `Cache` are lost.
+      const cache = await caches.open(mediaCacheName(today()));
+      if (!removal.aborted) await cache.put(pathOf(key), new Response(file, { headers }));
+    });
     this.bytesSinceSizeCheck += file.size;
     if (this.bytesSinceSizeCheck < BYTES_BETWEEN_SIZE_CHECKS) return;
     this.bytesSinceSizeCheck = 0;
@@ -122,20 +123,15 @@ export class MediaCache {
     while ((await this.size()) > MAX_CACHED_BYTES) await evictOldestMedia();
   }
 
-  /**
-   * Opens the `Cache` for files that are added today, and deletes those that are too old. Each day has its own
-   * `Cache`, so that its files can be deleted together.
-   */
-  private todaysCache(): Promise<Cache> {
-    const day = Math.floor(Date.now() / DAY_MS);
-    if (this.openedCache?.day === day) return this.openedCache.cache;
-    const cache = openCacheAndDeleteOld(day);
-    this.openedCache = { day, cache };
-    // Opening fails if the storage is full. Forget the failed attempt, so that the next call tries again.
-    cache.catch(() => {
-      this.openedCache = undefined;
+  /** If this fails, the cached files can still be read, and the next call tries again. */
+  private deleteOldFiles(): Promise<void> {
+    const day = today();
+    if (this.dailyCleanup?.day === day) return this.dailyCleanup.done;
+    const done = deleteCachesUntil(day - MAX_AGE_DAYS).catch(() => {
+      this.dailyCleanup = undefined;
     });
-    return cache;
+    this.dailyCleanup = { day, done };
+    return done;
   }
 
   private async forEachCache(task: (cache: Cache) => Promise<unknown>): Promise<void> {
@@ -145,9 +141,9 @@ export class MediaCache {
 
 const pathOf = (key: string) => `/media/${encodeURIComponent(key)}`;
 
-async function openCacheAndDeleteOld(today: number): Promise<Cache> {
-  for (const day of await cachedDays()) {
-    if (day <= today - MAX_AGE_DAYS) await caches.delete(mediaCacheName(day));
-  }
-  return caches.open(mediaCacheName(today));
+/** The number of days since 1970. Each day has its own `Cache`, so that its files can be deleted together. */
+const today = () => Math.floor(Date.now() / DAY_MS);
+
+async function deleteCachesUntil(lastDay: number): Promise<void> {
+  for (const day of await cachedDays()) if (day <= lastDay) await caches.delete(mediaCacheName(day));
 }
