@@ -5,12 +5,12 @@ import { phoneKeyboard } from './PhoneKeyboard';
 type InputPanel = 'emoji' | 'functions';
 
 /**
- * The mode is `text` even while the keyboard is closed. When the keyboard replaces a panel, the mode is
- * `openingKeyboard` until the keyboard is open.
+ * The mode is `text` even while the keyboard is closed. When the keyboard replaces a panel, the mode is first
+ * `openingKeyboard`, for `KEYBOARD_TIMEOUT_MS`.
  */
 type InputMode = InputPanel | 'text' | 'openingKeyboard' | 'voice';
 
-/** If the on-screen keyboard isn't open after this time, the phone has a hardware keyboard. */
+/** On-screen keyboards open faster than this. If none has opened, the phone has a hardware keyboard. */
 const KEYBOARD_TIMEOUT_MS = 600;
 
 /**
@@ -43,8 +43,8 @@ export class InputPanels {
   }
 
   /**
-   * Whether the input bar keeps space for a panel. When the keyboard replaces a panel, the space stays until
-   * the keyboard is open, so that the input bar doesn't move.
+   * Whether the input bar keeps space for a panel. When the keyboard replaces a panel, the space stays while
+   * the keyboard opens, so that the input bar doesn't move.
    */
   get reservesSpace(): boolean {
     return this.panel !== undefined || this.mode === 'openingKeyboard';

@@ -87,7 +87,8 @@ interface MessageWithTimeProps {
 }
 
 /**
- * A message with the time above it. Observes neither message, because their times and authors never change.
+ * A message with the time above it. Observes neither message: their authors never change, and if the server
+ * accepts a message late, its new time appears when the chat is opened again.
  */
 const MessageWithTime = memo(function MessageWithTime(props: MessageWithTimeProps) {
   const { chat, clientMsgNo, previousNo } = props;

@@ -36,7 +36,7 @@ export class ChatMessages {
     return this.get(this.clientMsgNosById.get(messageId) ?? '');
   }
 
-  /** Reads a message without observing it, for values that never change, such as its time and author. */
+  /** Reads a message without observing it, for values that never change, such as its author. */
   peek(clientMsgNo: string): MessageRecord {
     return untracked(() => this.records.get(clientMsgNo)!);
   }
