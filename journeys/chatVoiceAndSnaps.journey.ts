@@ -75,6 +75,18 @@ it('a voice recording that was interrupted by a call can be sent after a restart
   await voiceMessageIn(list, { pressed: true }).waitFor();
 });
 
+it('a voice recording stops when the button loses the focus while a key holds it', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const { page } = await signedInPhone({ permissions: ['microphone'] }, ann);
+  await openChat(page, ben);
+  const holdToTalk = await openVoiceInput(page);
+  await holdToTalk.focus();
+  await page.keyboard.down('Space');
+  await page.getByTestId('voice_recording').getByText("1''").waitFor();
+  await holdToTalk.blur();
+  await page.getByTestId('confirm_dialog').filter({ hasText: '语音' }).waitFor();
+});
+
 /** Sends a snap from Ann to Ben, who opens it and keeps pressing it. */
 async function pressSnap() {
   const chat = await openSharedChat();

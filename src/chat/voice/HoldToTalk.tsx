@@ -36,6 +36,8 @@ export const HoldToTalk = observer(function HoldToTalk({ voice }: { voice: Voice
         onKeyUp={(event) => {
           if (isButtonKey(event)) void voice.release();
         }}
+        // Only a focused button is notified when the key is released.
+        onBlur={() => void voice.interrupt()}
       >
         {t('holdToTalk')}
       </button>
