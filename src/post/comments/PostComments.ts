@@ -120,12 +120,15 @@ export class PostComments {
     this.posts.adjustCount(this.postId, 'commentCount', 1);
   }
 
-  /** Adds the user's new reply to a comment or to another reply. */
+  /**
+   * Adds the user's new reply to a comment or to another reply. As in `add`, the reply may already be listed.
+   */
   addReply(replyTo: Pick<Comment, 'id'>, info: CommentSubInfo): void {
     const reply = createReply(info);
+    const thread = this.findThread(replyTo.id);
+    if (thread?.includes(reply.id)) return;
     this.scrollTargetId = reply.id;
     this.comments.merge(reply.id, reply);
-    const thread = this.findThread(replyTo.id);
     if (thread) this.ownReplies.add(reply.id, thread.id);
     this.posts.adjustCount(this.postId, 'commentCount', 1);
   }

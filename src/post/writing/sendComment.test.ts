@@ -63,6 +63,14 @@ describe('sending a comment', () => {
     expect(commentCount()).toBe(COMMENT_COUNT + 1);
   });
 
+  it('doesn’t count a reply twice if the server recognizes a duplicate', async () => {
+    const { list, commentAt, commentCount, sendComment } = await openLoadedPost();
+    await sendComment('哈哈', commentAt(0));
+    await sendComment('哈哈', commentAt(0));
+    expect(list.items[0]!.replyCount).toBe(replyInfos.length + 1);
+    expect(commentCount()).toBe(COMMENT_COUNT + 1);
+  });
+
   it('is allowed even if a mentioned nickname contains a blocked word', async () => {
     const publish = vi.fn(commentService.publish!);
     const { panel } = await openLoadedPost({ service: { publish } });
