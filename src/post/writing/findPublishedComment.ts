@@ -34,12 +34,22 @@ async function* commentsSince(since: number, postId: number): AsyncGenerator<Com
   }
 }
 
-/** Yields the replies to a comment or to another reply. */
-async function* repliesTo(replyId: number, postId: number): AsyncGenerator<Comment> {
+/**
+ * Yields the replies to a comment or to another reply. All of them belong to the same thread, so the search
+ * ends with that thread. The user waits for it, and a post can have thousands of comments.
+ */
+async function* repliesTo(answeredId: number, postId: number): AsyncGenerator<Comment> {
   for await (const { commentId, subCount } of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
-    if (subCount === 0) continue;
-    for await (const reply of itemsOf((last) => FeedComment.getCommentSubList(commentId, postId, last)))
-      if (reply.replyId === replyId) yield createReply(reply);
+    // Newer comments have higher ids, so a thread that started later can't contain the answered comment.
+    if (commentId > answeredId) continue;
+    let isInThread = commentId === answeredId;
+    if (subCount > 0) {
+      for await (const reply of itemsOf((last) => FeedComment.getCommentSubList(commentId, postId, last))) {
+        isInThread ||= reply.subCommentId === answeredId;
+        if (reply.replyId === answeredId) yield createReply(reply);
+      }
+    }
+    if (isInThread) return;
   }
 }
 

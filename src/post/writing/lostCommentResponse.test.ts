@@ -1,9 +1,17 @@
+import { Code, ConnectError } from '@connectrpc/connect';
 import { describe, expect, it, vi } from 'vitest';
 import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { PostComments } from '../comments/PostComments';
-import { openLoadedPost, POST_ID, self, setUpPostTests } from '../openTestPost';
+import {
+  commentService,
+  NEW_COMMENT_ID,
+  openLoadedPost,
+  POST_ID,
+  self,
+  setUpPostTests,
+} from '../openTestPost';
 import { CommentPanelController } from './CommentPanelController';
 import { commentSubmission } from './commentSubmission';
 
@@ -96,6 +104,22 @@ describe('after a lost response from the server, a comment with an image', () =>
     expect(panel.draft.isEmpty).toBe(true);
     expect(server.published).toHaveLength(1);
   });
+});
+
+it('after a lost response to a reply, the app doesn’t search all comments for the reply', async () => {
+  const getCommentList = vi.fn(commentService.getCommentList!);
+  const publish = vi.fn<() => { commentId: number }>().mockReturnValue({ commentId: NEW_COMMENT_ID });
+  const { commentAt, repliesToFirst, sendComment } = await openLoadedPost({
+    service: { getCommentList, publish },
+  });
+  publish.mockImplementationOnce(() => {
+    throw new ConnectError('', Code.Unavailable);
+  });
+  getCommentList.mockClear();
+  await sendComment('早', commentAt(0));
+  expect(repliesToFirst()[0]?.id).toBe(NEW_COMMENT_ID);
+  // The answered comment is on the first page.
+  expect(getCommentList.mock.calls.filter(([{ last }]) => last !== 0)).toEqual([]);
 });
 
 describe('after a lost response from the server, a comment', () => {
