@@ -17,6 +17,8 @@ export interface LocalFile {
   file: Blob;
 }
 
+const createPath = (): LocalPath => `local:${serverNow()}-${crypto.randomUUID()}`;
+
 const MAX_AGE_MS = 90 * 24 * 60 * 60 * 1000;
 
 /**
@@ -27,9 +29,15 @@ export class LocalFiles {
   constructor(private readonly files: Table<Blob>) {}
 
   async add(file: Blob): Promise<LocalFile> {
-    const path: LocalPath = `local:${serverNow()}-${crypto.randomUUID()}`;
-    await this.files.write(new Map([[path, file]]));
-    return { path, file };
+    const [path] = await this.addAll([file]);
+    return { path: path!, file };
+  }
+
+  /** Returns the paths of the files. If the phone has no space for all of them, stores none and rejects. */
+  async addAll(files: readonly Blob[]): Promise<LocalPath[]> {
+    const added = new Map(files.map((file) => [createPath(), file]));
+    await this.files.write(added);
+    return [...added.keys()];
   }
 
   find(path: LocalPath): Promise<Blob | undefined> {

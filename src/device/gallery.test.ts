@@ -47,6 +47,19 @@ describe('the gallery', () => {
     expect((await gallery.list())[0]).toMatchObject({ path: first.path, width: 4, height: 3, kind: 'image' });
   });
 
+  it('stores nothing if the phone has no space for the preview of a picture', async () => {
+    const table = new MemoryTable(storedFiles);
+    const { write } = table;
+    table.write = async (files) => {
+      if (storedFiles.size + files.size >= FILES_PER_PICTURE)
+        throw new DOMException('', 'QuotaExceededError');
+      await write(files);
+    };
+    const fullGallery = new Gallery(new LocalFiles(table), new MemoryTable());
+    await expect(fullGallery.add(photo('holiday'))).rejects.toThrow(DOMException);
+    expect(storedFiles.size).toBe(0);
+  });
+
   it('keeps only the newest 500 pictures and those used in drafts', async () => {
     await addPhotos(502);
     const [oldest, inDraft] = (await gallery.list()).reverse();

@@ -138,13 +138,14 @@ export class Gallery {
     const { thumbnail, preview, ...details } = type.startsWith('video/')
       ? { kind: 'video' as const, preview: undefined, ...(await inspectVideo(typedFile)) }
       : { kind: 'image' as const, duration: 0, ...(await inspectImage(typedFile)) };
-    const { path } = await this.files.add(file);
+    const files = preview ? [file, thumbnail, preview] : [file, thumbnail];
+    const [path, thumbnailPath, previewPath = path] = await this.files.addAll(files);
     return {
       ...details,
-      path,
-      size: file.size + thumbnail.size + (preview?.size ?? 0),
-      thumbnail: (await this.files.add(thumbnail)).path,
-      preview: preview ? (await this.files.add(preview)).path : path,
+      path: path!,
+      size: files.reduce((sum, { size }) => sum + size, 0),
+      thumbnail: thumbnailPath!,
+      preview: previewPath!,
     };
   }
 
