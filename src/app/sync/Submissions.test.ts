@@ -53,7 +53,9 @@ it('success is reported only once if the user and the app retry a submission at 
 it('an unfinished submission is kept for the next login when the user logs out', async () => {
   const { submissions, logOut } = await openSubmissions();
   const onSuccess = vi.fn();
-  const kind = { name: 'test', send: sendWithoutReply, findExisting: findNothing, onSuccess };
+  const onFoundLater = vi.fn();
+  const callbacks = { onSuccess, onFoundLater };
+  const kind = { name: 'test', send: sendWithoutReply, findExisting: findNothing, ...callbacks };
   await submissions.submit(kind, 'input');
   const findExisting = async () => {
     logOut();
@@ -61,6 +63,7 @@ it('an unfinished submission is kept for the next login when the user logs out',
   };
   await submissions.resume([{ ...kind, findExisting }]);
   expect(onSuccess).not.toHaveBeenCalled();
+  expect(onFoundLater).not.toHaveBeenCalled();
   expect(submissions.hasPending).toBe(true);
 });
 

@@ -184,7 +184,8 @@ export class Submissions {
     const { input, firstSentAt, needsManualRetry } = submission;
     try {
       const result = await kind.findExisting(this.services, input, firstSentAt);
-      if (!this.pending.has(submission)) return;
+      // If another user has logged in since, they must not see this submission.
+      if (this.signal.aborted || !this.pending.has(submission)) return;
       if (result !== undefined) {
         this.foundLater.set(keyOf(submission), firstSentAt);
         if (needsManualRetry) await kind.onFoundLater?.(this.services, input, result);
