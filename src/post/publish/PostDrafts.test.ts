@@ -1,6 +1,9 @@
+import { create } from '@bufbuild/protobuf';
 import { describe, expect, it, vi } from 'vitest';
+import { PostPublicInfoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
 import { addTrimmedVideo, setUpPublishTests, startPublishing, USER_ID } from './openPublishPage';
 import { postDraftsOf } from './PostDrafts';
+import { postPublisherOf } from './PostPublisher';
 
 vi.mock('@/device/pictures/pictures', () => import('./fakePictures'));
 vi.mock('@/device/pictures/inspectVideo', () => import('./fakePictures'));
@@ -43,6 +46,18 @@ describe('when the user leaves the publish page, the app', () => {
     await reopened.leave();
     expect((await openPage()).draft.isEmpty).toBe(true);
   });
+});
+
+it('a draft that turns out to be published already isn’t saved again when the user empties it', async () => {
+  const { services, openPage } = await startPublishing();
+  const { draft, leave } = await openPage({ leaveChoice: 'save' });
+  draft.input.reset('hello');
+  await leave();
+  const reopened = await openPage();
+  await postPublisherOf(services).onSuccess(reopened.draft.id, create(PostPublicInfoSchema, { postId: 99 }));
+  reopened.draft.input.reset();
+  await reopened.leave();
+  expect(postDraftsOf(services).latest).toBeUndefined();
 });
 
 describe('a saved draft of a post with a video', () => {

@@ -119,9 +119,10 @@ export class PublishController implements PageController {
     const { drafts, draft } = this;
     this.state = 'left';
     // Clearing the text doesn't discard a restored draft. Save the original version again, so that the page
-    // restores this version the next time it opens.
-    if (draft.restored) await drafts.save(draft.restored);
-    else await drafts.remove(draft.id);
+    // restores this version the next time it opens. But if the draft is gone, the app has found out in the
+    // meantime that the post was already published.
+    if (!draft.restored) await drafts.remove(draft.id);
+    else if (drafts.find(draft.id)) await drafts.save(draft.restored);
     this.page.close();
   }
 
