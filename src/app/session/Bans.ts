@@ -27,6 +27,7 @@ export class Bans {
     currentUser.onLogout(() => {
       this.reply = undefined;
       this.fetchedAt = Number.NEGATIVE_INFINITY;
+      this.fetching.forget();
     });
   }
 
@@ -44,15 +45,14 @@ export class Bans {
     await this.restore();
     if (!this.reply || (this.find(type).isBan && !this.isFresh)) await this.refresh();
     const ban = this.find(type);
-    const isOver = !this.isFresh && Date.parse(ban.endTime) < Date.now();
-    return isOver ? create(BanInfoItemSchema) : ban;
+    return this.hasEnded(ban) ? create(BanInfoItemSchema) : ban;
   }
 
   /** Returns an active ban of any type, for actions that every ban forbids. */
   async findActive(): Promise<BanInfoItem | undefined> {
     await this.restore();
     await this.refresh();
-    return this.reply?.list.find(({ isBan }) => isBan);
+    return this.reply?.list.find((ban) => ban.isBan && !this.hasEnded(ban));
   }
 
   getPostBan(): Promise<BanInfoItem> {
@@ -80,6 +80,11 @@ export class Bans {
 
   private get isFresh(): boolean {
     return performance.now() - this.fetchedAt < FRESH_MS;
+  }
+
+  /** Whether a ban from an older reply has ended since. */
+  private hasEnded({ endTime }: BanInfoItem): boolean {
+    return !this.isFresh && Date.parse(endTime) < Date.now();
   }
 
   private find(type: UserBanType): BanInfoItem {
