@@ -50,6 +50,18 @@ it('success is reported only once if the user and the app retry a submission at 
   expect(submissions.hasPending).toBe(false);
 });
 
+it('the user is told only once that an earlier submission has arrived, even if two newer ones succeed', async () => {
+  const { submissions } = await openSubmissions();
+  const onFoundLater = vi.fn();
+  const kind = { name: 'test', findExisting: findNothing, onFoundLater };
+  await submissions.submit({ ...kind, send: sendWithoutReply }, 'misspelled');
+
+  const newer = { ...kind, send: async () => 'created', findExisting: async () => 'created earlier' };
+  await Promise.all([submissions.submit(newer, 'corrected'), submissions.submit(newer, 'another')]);
+  await vi.waitFor(() => expect(submissions.hasPending).toBe(false));
+  expect(onFoundLater).toHaveBeenCalledOnce();
+});
+
 it('an unfinished submission is kept for the next login when the user logs out', async () => {
   const { submissions, logOut } = await openSubmissions();
   const onSuccess = vi.fn();

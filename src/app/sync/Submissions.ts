@@ -28,6 +28,7 @@ export class Submissions {
    * first sent. The user may be about to submit the same input again.
    */
   private readonly foundLater = new Map<string, number>();
+  private lastCheck = Promise.resolve();
 
   constructor(
     private readonly services: Services,
@@ -177,10 +178,17 @@ export class Submissions {
   }
 
   /**
-   * Handles a submission that the app won't send again. Checks whether the item exists on the server, and
-   * calls the matching callback.
+   * Handles a submission that the app won't send again. Checks run one after the other. If two ran at the same
+   * time for the same submission, the user would see the same warning twice.
    */
-  private async checkExisting(kind: SubmissionKind, submission: PendingSubmission): Promise<void> {
+  private checkExisting(kind: SubmissionKind, submission: PendingSubmission): Promise<void> {
+    this.lastCheck = this.lastCheck.then(() => this.findAndSettle(kind, submission));
+    return this.lastCheck;
+  }
+
+  /** Checks whether the item exists on the server, and calls the matching callback. */
+  private async findAndSettle(kind: SubmissionKind, submission: PendingSubmission): Promise<void> {
+    if (!this.pending.has(submission)) return;
     const { input, firstSentAt, needsManualRetry } = submission;
     try {
       const result = await kind.findExisting(this.services, input, firstSentAt);
