@@ -1,9 +1,17 @@
 import { once } from 'node:events';
-import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http';
+import {
+  createServer,
+  type IncomingMessage,
+  type RequestListener,
+  type ServerResponse,
+  request as startRequest,
+} from 'node:http';
 import { describe, expect, it } from 'vitest';
 import { listen, startHost } from './hostForTests';
 import { readSettings } from './settings';
 import { upstreamUrl } from './upstreamUrl';
+
+const unreachable = { host: '127.0.0.1', port: 1, tls: false };
 
 /** Starts a simulated server and a host. Returns a function that sends requests through the host. */
 async function startStore(
@@ -67,8 +75,24 @@ describe('the proxy for HTTP requests', () => {
     });
   });
 
+  // Browsers only read the response after they have sent the whole file.
+  it.each([
+    { problem: 'is unreachable', getStore: async () => unreachable, status: 502 },
+    {
+      problem: 'rejects it before reading it',
+      getStore: () => listen(createServer((_, response) => response.writeHead(413).end())),
+      status: 413,
+    },
+  ])('lets the page finish sending a large upload if the server $problem', async ({ getStore, status }) => {
+    const host = await startHost({ store: await getStore() });
+    const url = `http://${host}/fetch?url=https://quon-im.oss.quon.test/k.mp4`;
+    const upload = startRequest(url, { method: 'PUT' }).end(Buffer.alloc(20_000_000));
+    const [[response]] = await Promise.all([once(upload, 'response'), once(upload, 'finish')]);
+    expect(response.statusCode).toBe(status);
+  });
+
   it('returns an error to the page if the server is unreachable', async () => {
-    const host = await startHost({ store: { host: '127.0.0.1', port: 1, tls: false } });
+    const host = await startHost({ store: unreachable });
     const response = await fetch(`http://${host}/fetch?url=https://cdn.quon.test/`);
     expect(response.status).toBe(502);
     expect(await response.text()).toBe('Connection refused');

@@ -36,6 +36,10 @@ export async function proxyFetch(
   // Cancels the upstream request if the page cancels its request.
   response.once('close', () => outgoing.destroy());
   request.pipe(outgoing);
+  // If the server rejects an upload early, reads the rest of it from the page and discards it: browsers only
+  // read the response after they have sent the whole file. `pipe` pauses the request when `outgoing` closes,
+  // so this listener must be added after the call of `pipe`.
+  outgoing.once('close', () => request.resume());
   try {
     const upstreamResponse = await waitForResponse(outgoing);
     // No timeout, because the player of a paused video may stop reading for a long time.
