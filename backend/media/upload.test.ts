@@ -80,11 +80,14 @@ describe('a file upload', () => {
     expect(await server.upload(anna, `${uploadBucket}/..%2f..%2fjournal.jsonl`)).toBe(400);
   });
 
-  test('is rejected if a small file decompresses to a huge picture', async () => {
-    const bomb = blackPng(16_000);
-    expect(bomb.length).toBeLessThan(40_000);
-    expect(await server.upload(anna, `${chatBucket}/media/20260514/bomb.jpg`, bomb)).toBe(413);
-  });
+  test.each([16_000, 20_000])(
+    'is rejected if a small file contains a picture %i pixels wide',
+    async (side) => {
+      const bomb = blackPng(side);
+      expect(bomb.length).toBeLessThan(60_000);
+      expect(await server.upload(anna, `${chatBucket}/media/20260514/bomb.jpg`, bomb)).toBe(413);
+    },
+  );
 });
 
 /** A square black picture with one bit for each pixel, which compresses well. */

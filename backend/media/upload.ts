@@ -87,7 +87,8 @@ async function hashOf(file: string): Promise<string> {
  * needs a gigabyte of memory when it is displayed.
  */
 async function checkDimensions(file: string): Promise<void> {
-  const { width = 0, height = 0 } = await sharp(file)
+  // By default, sharp can't read the size of the largest pictures, and they would pass this check.
+  const { width = 0, height = 0 } = await sharp(file, { limitInputPixels: false })
     .metadata()
     .catch(() => ({}) as Partial<Metadata>);
   if (width * height > MAX_PIXELS) throw new HttpError(413, 'This picture has too many pixels');
