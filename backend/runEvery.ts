@@ -1,14 +1,16 @@
 /**
- * Runs a job at regular intervals. An error, for example because the disk is full, is logged and doesn't end
- * the back end. The job then runs again at the next interval.
+ * Runs a job that belongs to no request, such as the callback of a timer. An error, for example because the
+ * disk is full, is logged. Otherwise, it would end the back end.
  */
+export function runInBackground(job: () => void): void {
+  try {
+    job();
+  } catch (error) {
+    console.error('A background job failed:', error);
+  }
+}
+
+/** Runs a job at regular intervals. After an error, it runs again at the next interval. */
 export function runEvery(intervalMs: number, job: () => void): void {
-  const run = () => {
-    try {
-      job();
-    } catch (error) {
-      console.error('A regular job failed:', error);
-    }
-  };
-  setInterval(run, intervalMs).unref();
+  setInterval(() => runInBackground(job), intervalMs).unref();
 }

@@ -60,9 +60,23 @@ describe('a demo user (a chat bot)', () => {
     expect(textsOf(packets)).toEqual([expect.stringMatching(/\p{Script=Han}/u)]);
   });
 
-  test('answers a malformed text message without crashing', async () => {
-    const unreadable = { type: TextContent.type, text: { content: { toString: 1, valueOf: 1 } } };
-    expect(await answerTypeFor(mira.uid, unreadable)).toBe(TextContent.type);
+  // `String` throws an error for this value.
+  const unreadable = { toString: 1, valueOf: 1 };
+  test.each<[string, JsonObject]>([
+    ['text message', { type: TextContent.type, text: { content: unreadable } }],
+    ['offer to swap photos', { type: ExchangeContent.type, exchange: { id: unreadable } }],
+  ])('answers a malformed %s without crashing', async (_, content) => {
+    expect(await answerTypeFor(mira.uid, content)).toBe(TextContent.type);
+  });
+
+  test('answers the next message if an error, such as a full disk, prevented an answer', async () => {
+    const logError = vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+    vi.spyOn(server.backend.messenger.actions, 'markRead').mockImplementationOnce(() => {
+      throw new Error('no space left on device');
+    });
+    expect(await answerTypeFor(mira.uid, textContent('hello'))).toBeUndefined();
+    expect(logError).toHaveBeenCalledOnce();
+    expect(await answerTypeFor(mira.uid, textContent('are you there?'))).toBe(TextContent.type);
   });
 
   test('unlocks her private album on request', async () => {

@@ -9,6 +9,7 @@ import {
   TextContent,
 } from '@/im/contents';
 import { ANYBODY, userIdOf } from '../accounts/users';
+import { runInBackground } from '../runEvery';
 import type { Collection } from '../storage/store';
 import type { Stores } from '../stores';
 import { replyTo } from './botReplies';
@@ -115,11 +116,11 @@ export class Bots {
 
   private schedule(room: string, delay: number, action: () => void): void {
     clearTimeout(this.timers.get(room));
-    this.timers.set(room, setTimeout(action, delay).unref());
+    this.timers.set(room, setTimeout(() => runInBackground(action), delay).unref());
   }
 }
 
 function swapIdOf({ content }: Message): string {
   const { exchange } = JSON.parse(content) as { exchange?: { id?: unknown } };
-  return String(exchange?.id);
+  return typeof exchange?.id === 'string' ? exchange.id : '';
 }

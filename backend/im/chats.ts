@@ -6,6 +6,7 @@ import { isJsonMap, type JsonMap, parseJsonMap } from '@/im/contents/json';
 import { stringify } from '@/im/contents/payload';
 import { userIdOf } from '../accounts/users';
 import { SECOND } from '../clock';
+import { runInBackground } from '../runEvery';
 import type { Stores } from '../stores';
 import { Commands } from './commands';
 import { type Device, Devices } from './devices';
@@ -154,7 +155,7 @@ export class Chats {
     // Notifies the listeners only after this method has returned, so that the sender gets the message's id
     // first. The listeners may send commands that contain this id.
     queueMicrotask(() => {
-      for (const listener of this.listeners) listener(message);
+      for (const listener of this.listeners) runInBackground(() => listener(message));
     });
     return message;
   }
