@@ -86,7 +86,8 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
         cover: media.claim(request.coverUrl, userId),
         status: ClubStatus.FIRST_APPLY,
       });
-      reviews.submit('place', place.id);
+      // If the app repeats a request, the place may already be approved.
+      if (place.status === ClubStatus.FIRST_APPLY) reviews.submit('place', place.id);
       return {};
     },
 

@@ -53,6 +53,13 @@ describe('a place that a user has created', () => {
     expect(await placesFoundByGuest()).toEqual(['Bar']);
   });
 
+  test('isn’t added again if the app repeats the request after the approval', async () => {
+    server.approve('place', clubId);
+    await ownersClient.applyClub(form);
+    expect(server.backend.places.all.size).toBe(1);
+    expect(server.backend.reviews.list()).toEqual([]);
+  });
+
   test('has a shareable link that doesn’t show the place’s name until the place is approved', async () => {
     expect((await ownersClient.shareClub({ clubId })).subject).toBe('Quon');
     server.approve('place', clubId);

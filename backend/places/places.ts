@@ -27,7 +27,7 @@ export interface Place {
   changes?: Partial<Place>;
 }
 
-const { FIRST_APPLY, NORMAL, OFFLINE, UPDATE_AUDITING } = ClubStatus;
+const { NORMAL, OFFLINE, UPDATE_AUDITING } = ClubStatus;
 
 export const isOpen = ({ status }: Place) => status === NORMAL || status === UPDATE_AUDITING;
 
@@ -57,12 +57,12 @@ export class Places {
   }
 
   /**
-   * Adds a place. If the owner has already submitted the same place and its first review is pending, returns
-   * the existing place.
+   * Adds a place. If the owner has already submitted the same place, returns the existing one: the app repeats
+   * a request whose response was lost, even hours later. A rejected place can be submitted again.
    */
   create(place: Omit<Place, 'id' | 'at'>): Place {
     const existing = [...this.all.values()].find(
-      (known) => known.status === FIRST_APPLY && hasValues(known, place),
+      (known) => known.status !== OFFLINE && hasValues({ ...known, status: place.status }, place),
     );
     if (existing) return existing;
     const id = this.store.nextNumber('club', 201);
