@@ -48,6 +48,6 @@ export function addPosts({ posts, now }: Backend, count: number): void {
   const interval = (now() - latest.at) / count;
   for (let n = 1; n <= count; n++) {
     const { id, at, ...post } = originals[n % originals.length]!;
-    posts.publish(post, latest.at + n * interval);
+    posts.add(post, latest.at + n * interval);
   }
 }

@@ -8,7 +8,6 @@ import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { LocationContent, TextContent } from '@/im/contents';
 import { imUidOf, userIdOf } from '../accounts/users';
-import { MINUTE } from '../clock';
 import { TestBackend, type TestUser } from '../testBackend';
 
 let server: TestBackend;
@@ -138,7 +137,6 @@ describe('the developer command', () => {
 
   test('"more-posts" publishes copies of the existing posts', async () => {
     await publishPost(anna);
-    server.clockOffset += MINUTE;
     await server.control('more-posts', { count: 3 });
     expect(server.backend.posts.newest().map(({ content }) => content)).toEqual(Array(4).fill('Hi'));
   });

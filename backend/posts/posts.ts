@@ -131,6 +131,11 @@ export class Posts {
     const latest = this.of(post.author)[0];
     const isRecent = latest && isAvailable(latest) && at - latest.at < REPEAT_PERIOD_MS;
     if (isRecent && hasValues({ ...latest, status: post.status }, post)) return latest;
+    return this.add(post, at);
+  }
+
+  /** Adds a post, even if the author has just published the same one. */
+  add(post: Omit<Post, 'id' | 'at'>, at: number): Post {
     const id = this.store.nextNumber('post', 10_001);
     return this.all.put(id, { ...post, id, at });
   }
