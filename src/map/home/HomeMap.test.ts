@@ -425,6 +425,20 @@ describe('the people on the map', () => {
     expect(shownIds()).toEqual([1]);
   });
 
+  it('don’t include users who were cached before the filter changed', async () => {
+    const { map, services } = await openMap([neighborAt(1, 31.23)], async () => {
+      throw new ConnectError('Offline', Code.Unavailable);
+    });
+    await services.cache.cacheReplyJson('map_marker_list', {
+      userList: [{ userId: 1, lat: 31.23, lng: 121 }],
+    });
+    void map.loader.applyFilter();
+    await vi.advanceTimersByTimeAsync(1000);
+    const restarted = new HomeMap(services, nearbyFilterOf(services));
+    await restarted.markers.restore();
+    expect(restarted.markers.shownPeople).toEqual([]);
+  });
+
   it('don’t include users who left the area while the app was in the background', async () => {
     const neighbors = [neighborAt(1, 31.23), neighborAt(2, 31.73)];
     const { map, shownIds } = await openMap(neighbors);

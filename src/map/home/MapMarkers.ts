@@ -86,10 +86,11 @@ export class MapMarkers {
     this.isOutdated = true;
   }
 
-  /** Call this when the filter has changed. */
+  /** Removes all people, also from the cache. Call this when the filter has changed. */
   clearPeople(): void {
     this.generation++;
     this.people = [];
+    void this.services.cache.remove(CACHE_KEY);
   }
 
   async load(
