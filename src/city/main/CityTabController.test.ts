@@ -92,6 +92,22 @@ describe('the City tab', () => {
     expect(cached?.list).toEqual([]);
   });
 
+  it('doesn’t show the places of the user’s previous region after a restart if the new ones couldn’t be loaded', async () => {
+    const { city, services, delayPlaces } = await startCity({
+      preferences: located,
+      replies: { my_area: beijing, ...cachedPlaces },
+    });
+    delayPlaces(beijing);
+    delayPlaces(zhejiang);
+    void city.refresh();
+    await when(() => city.content?.region.name === zhejiang.name);
+    services.currentUser.session = new SessionScope();
+    const restarted = cityOf(services);
+    await restarted.restore();
+    expect(restarted.content?.region.name).toBe(zhejiang.name);
+    expect(restarted.content?.places.items).toEqual([]);
+  });
+
   it('shows the last selected region if the user doesn’t share their position', async () => {
     const { city, services } = await startCity();
     city.selectRegion(beijing);

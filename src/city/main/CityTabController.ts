@@ -11,6 +11,9 @@ import type { Region } from '../Region';
 import { RegionContent } from './RegionContent';
 import { UserRegion } from './UserRegion';
 
+/** The API client's cached replies about the region where the user is. */
+const OWN_REGION_CACHE_KEYS = ['nearby_quon', 'nearby_user', 'nearby_post_v2'];
+
 /** The City tab. It shows the user's own region until the user selects another region. */
 export class CityTabController implements PageController {
   readonly userRegion: UserRegion;
@@ -23,7 +26,7 @@ export class CityTabController implements PageController {
   private readonly refreshing = new SingleFlight(() => this.refreshAndLocate());
 
   constructor(private readonly services: Services) {
-    this.userRegion = new UserRegion(services.location, (region) => this.onUserLocated(region));
+    this.userRegion = new UserRegion(services.location, (...regions) => this.onUserLocated(...regions));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -131,9 +134,18 @@ export class CityTabController implements PageController {
     if (!store.getBool('is_show_guid_city')) root?.showGuide('city');
   }
 
-  private onUserLocated(region: Region): void {
+  private onUserLocated(region: Region, previousRegion?: Region): void {
+    if (region.adminCode !== previousRegion?.adminCode) this.clearCachedContent();
     if (this.followsUser || !this.content) this.showRegion(region);
     void this.refreshContent();
+  }
+
+  /**
+   * The cached replies don't say to which region they belong. If the user has traveled and the new region's
+   * content fails to load, the next start would show the old places under the new region's name.
+   */
+  private clearCachedContent(): void {
+    for (const key of OWN_REGION_CACHE_KEYS) void this.services.cache.remove(key);
   }
 
   private showRegion(region: Region): RegionContent {

@@ -21,7 +21,7 @@ export class UserRegion {
 
   constructor(
     private readonly location: Services['location'],
-    private readonly onFound: (region: Region) => void,
+    private readonly onFound: (region: Region, previousRegion?: Region) => void,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
@@ -64,9 +64,10 @@ export class UserRegion {
     runInAction(() => {
       this.hasFailed = !region;
       if (!isKnown(region)) return;
+      const previousRegion = this.region;
       this.region = region;
       this.foundAt = position;
-      this.onFound(region);
+      this.onFound(region, previousRegion);
     });
   }
 }
