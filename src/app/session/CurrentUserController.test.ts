@@ -52,6 +52,22 @@ describe('the current user', () => {
     expect(restarted.services.currentUser.profile.vipLevel).toBe(vipLevel);
   });
 
+  it('keeps the latest profile if the response to an earlier request arrives last', async () => {
+    const replies = [createDeferred<object>(), createDeferred<object>()];
+    const getProfile = vi.fn(() => replies[getProfile.mock.calls.length - 1]!.promise);
+    const backEnd = (router: ConnectRouter) => router.service(User, { getProfile });
+    const { currentUser } = (await startTestApp({ ...signedIn, backEnd })).services;
+    const earlier = currentUser.refreshCurrentUserIfSet();
+    // The app requests the profile at most once in three seconds.
+    await vi.advanceTimersByTimeAsync(3000);
+    const later = currentUser.refreshCurrentUserIfSet();
+    replies[1]!.resolve({ userId: 7, nickname: 'new name' });
+    await later;
+    replies[0]!.resolve({ userId: 7, nickname: 'old name' });
+    await earlier;
+    expect(currentUser.profile.nickname).toBe('new name');
+  });
+
   it('stays logged out if the server’s profile response arrives after the logout', async () => {
     const reply = createDeferred<object>();
     const backEnd = (router: ConnectRouter) => {

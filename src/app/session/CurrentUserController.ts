@@ -11,6 +11,7 @@ import { navigator } from '../navigation/Navigator';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import type { UnsentKey, UnsentKind } from '../stores/unsentKeys';
+import { nextTimestamp } from '../sync/logicalClock';
 import { t } from '../texts/texts';
 import type { LogoutReason, LogoutSteps } from './LogoutSteps';
 import { SessionScope } from './SessionScope';
@@ -52,6 +53,8 @@ export class CurrentUserController implements ApiSession {
 
   profile = create(GetProfileReplySchema);
   membership = create(GetMemberInfoReplySchema);
+  /** The logical times at which the latest replies were requested. */
+  private readonly requestedAt: Record<AccountPart, number> = { profile: 0, membership: 0 };
 
   constructor(
     private readonly store: KeyValueStore,
@@ -225,8 +228,12 @@ export class CurrentUserController implements ApiSession {
   private async refreshPart(part: AccountPart, fetch: () => Promise<unknown>): Promise<boolean> {
     const { token } = this;
     if (!token) return false;
+    const requestedAt = nextTimestamp();
     const reply = await fetch();
     if (!reply || this.token !== token) return false;
+    // A slow reply to an earlier request must not replace newer data.
+    if (requestedAt < this.requestedAt[part]) return true;
+    this.requestedAt[part] = requestedAt;
     runInAction(() => Object.assign(this, { [part]: reply, isDeletionPending: false }));
     return true;
   }
