@@ -24,9 +24,8 @@ export function TabPanel({ tab, isSelected }: { tab: RootTab; isSelected: boolea
   }, [isSelected]);
   useEffect(() => {
     requestIdleCallback(() => {
-      // Errors are ignored here: opening the tab loads the code again and reports them.
-      loadTabView(tab).catch(() => {});
-      tab.preload?.(services);
+      // Errors are ignored here: opening the tab loads the same code and data again, and reports them.
+      Promise.all([loadTabView(tab), tab.preload?.(services)]).catch(() => {});
     });
   }, [tab, services]);
 
