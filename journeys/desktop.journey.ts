@@ -50,6 +50,28 @@ it('dragging a horizontal list with the mouse scrolls the list without clicking 
   expect(await chip.getAttribute('aria-pressed')).toBe('false');
 });
 
+it('dragging a tab away with the mouse shows both tabs, and selects the other one on release', async () => {
+  const { page } = await signedInPhone(desktop);
+  await page.getByTestId('tab_post').click();
+  const hotFeed = page.getByTestId('public');
+  await hotFeed.getByRole('article').first().waitFor();
+  const { x, y, width } = (await hotFeed.boundingBox())!;
+  const right = x + width - 10;
+  await startDrag(page, right, y + 300, -0.6 * width);
+  await untilStill(page);
+  const followTab = page.getByRole('tab', { name: '关注' });
+  expect(await followTab.getAttribute('aria-selected')).toBe('false');
+  const followFeed = page.getByTestId('follow');
+  for (const feed of [hotFeed, followFeed])
+    expect(await feed.evaluate((element) => element.checkVisibility())).toBe(true);
+
+  // After this movement, the other tab has already reached its final position.
+  await page.mouse.move(right - 1.1 * width, y + 300);
+  await untilStill(page);
+  await page.mouse.up();
+  await expect.poll(() => followTab.getAttribute('aria-selected')).toBe('true');
+});
+
 it('dragging the mouse over the text of a post selects the text instead of swiping the page', async () => {
   const { postId } = await newPost('今晚的风很轻，适合沿着江边走一走');
   const { page } = await signedInPhone(desktop);

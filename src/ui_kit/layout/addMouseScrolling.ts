@@ -14,7 +14,14 @@ export function addMouseScrolling(phone: HTMLElement): () => void {
   let startLeft = 0;
   /** The distance between the scroller's snap positions. */
   let snapDistance = 1;
-  return addDragListener(phone, {
+  let isDragging = false;
+  // Each change of `scrollLeft` causes a `scrollend` event. Hide these events until the mouse button is
+  // released. Otherwise, tabs would be selected in the middle of a drag.
+  const hideScrollEnd = (event: Event) => {
+    if (isDragging) event.stopPropagation();
+  };
+  phone.addEventListener('scrollend', hideScrollEnd, { capture: true });
+  const removeDragListener = addDragListener(phone, {
     onStart: ({ x, y }, target, isMouse) => {
       if (!isMouse || Math.abs(x) <= Math.abs(y)) return false;
       // Also handle the drag if the list can't scroll any further. Otherwise, releasing the mouse would click
@@ -25,12 +32,14 @@ export function addMouseScrolling(phone: HTMLElement): () => void {
       startLeft = scroller.scrollLeft;
       snapDistance = getComputedStyle(scroller).scrollSnapType === 'none' ? 1 : scroller.clientWidth;
       scroller.style.scrollSnapType = 'none';
+      isDragging = true;
       return true;
     },
     onMove: ({ x }) => {
       scroller.scrollLeft = startLeft - x;
     },
     onEnd: ({ speedX }) => {
+      isDragging = false;
       const released = scroller;
       const restoreSnapping = () => {
         released.style.scrollSnapType = '';
@@ -38,9 +47,14 @@ export function addMouseScrolling(phone: HTMLElement): () => void {
       const maxLeft = released.scrollWidth - released.clientWidth;
       const target = released.scrollLeft - speedX * MOMENTUM_SECONDS;
       const left = clamp(Math.round(target / snapDistance) * snapDistance, 0, maxLeft);
-      if (Math.abs(left - released.scrollLeft) < 1) return restoreSnapping();
-      released.scrollTo({ left, behavior: 'smooth' });
       released.addEventListener('scrollend', restoreSnapping, { once: true });
+      const isAtTarget = Math.abs(left - released.scrollLeft) < 1;
+      if (isAtTarget) released.dispatchEvent(new Event('scrollend'));
+      else released.scrollTo({ left, behavior: 'smooth' });
     },
   });
+  return () => {
+    removeDragListener();
+    phone.removeEventListener('scrollend', hideScrollEnd, { capture: true });
+  };
 }
