@@ -60,8 +60,14 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
     setState('closed');
   };
   const slideOutAnd = async (action: RowAction) => {
-    const exit = row.current!.animate(slidOut, { duration: 400, easing: 'ease', fill: 'forwards' });
-    await action(exit.finished).finally(() => exit.cancel());
+    const leaving = row.current!;
+    // Another tap must not delete or hide the row a second time.
+    leaving.inert = true;
+    const exit = leaving.animate(slidOut, { duration: 400, easing: 'ease', fill: 'forwards' });
+    await action(exit.finished).finally(() => {
+      exit.cancel();
+      leaving.inert = false;
+    });
   };
   const askOrDelete = () => {
     if (state !== 'asking') setState('asking');
