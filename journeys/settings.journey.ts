@@ -15,6 +15,18 @@ const back = (page: Page) => page.evaluate(() => history.back());
 const buttonOn = (page: Page, testId: string, name: string) =>
   page.getByTestId(testId).getByRole('button', { name, exact: true });
 
+it('the line under the top bar disappears when the window grows and the page no longer scrolls', async () => {
+  const { page } = await signedInPhone();
+  await page.setViewportSize({ width: 375, height: 400 });
+  await openLink(page, '/me_setting_index');
+  const settings = page.getByTestId('setting_index');
+  const hasLine = () => settings.locator('[data-divider]').getAttribute('data-divider');
+  await settings.locator('[data-scroller]').evaluate((list) => list.scrollTo(0, 100));
+  await expect.poll(hasLine).toBe('true');
+  await page.setViewportSize({ width: 375, height: 1400 });
+  await expect.poll(hasLine).toBe('false');
+});
+
 it('a new theme and language apply to all open pages, and survive a restart', async () => {
   const { author } = await newPost('语言');
   const { page, restart, screenshot } = await signedInPhone({}, author);

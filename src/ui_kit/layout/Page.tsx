@@ -51,15 +51,18 @@ const MEASURE_INTERVAL_MS = 100;
  * scroll event.
  */
 function useIsScrolled(): [boolean, (scroller: HTMLElement) => void] {
-  const [isScrolled, setScrolled] = useState(false);
+  /** The list or text field that the user has scrolled. Undefined while it is at its top. */
+  const [scrolled, setScrolled] = useState<HTMLElement>();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const onScroll = (scroller: HTMLElement) => {
     // Don't measure on each scroll event. Lists change their rows while they scroll, so each measurement
     // would cause a reflow.
     timer.current ??= setTimeout(() => {
       timer.current = undefined;
-      if (scroller.scrollHeight > scroller.clientHeight) setScrolled(scroller.scrollTop > 0);
+      if (scroller.scrollTop > 0) setScrolled(scroller);
+      // Ignore other elements at their top, such as a horizontal list inside the scrolled page.
+      else setScrolled((last) => (last === scroller ? undefined : last));
     }, MEASURE_INTERVAL_MS);
   };
-  return [isScrolled, onScroll];
+  return [scrolled !== undefined, onScroll];
 }
