@@ -1,7 +1,7 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import type { Code } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/feed/v1/feed_pb';
-import { cacheFirstPage, fetchPage, userKey } from './caching';
+import { cacheFirstPage, cacheOwnRegion, fetchPage, userKey } from './caching';
 import { type ApiCallOptions, callApi } from './callApi';
 import { apiEnvironment } from './environment';
 
@@ -31,11 +31,11 @@ export const FeedPost = {
       { last, size: PAGE_SIZE },
       { cache: 'public_post_list', cacheIf: isCacheablePage },
     ),
-  getListByCodeNew: (code: string, last: number, isHere = false) =>
+  getListByCodeNew: (code: string, last: number, isHere = () => false) =>
     callApi(
       post.getListByCodeNew,
       { last, size: PAGE_SIZE, code },
-      cacheFirstPage(isHere ? 'nearby_post_v2' : undefined, !last),
+      cacheOwnRegion('nearby_post_v2', () => !last && isHere()),
     ),
   getListByCodeAll: (code: string, last: number) =>
     callApi(post.getListByCodeAll, { last, size: PAGE_SIZE, code }),

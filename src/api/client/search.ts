@@ -1,6 +1,6 @@
 import { create, type MessageInitShape } from '@bufbuild/protobuf';
 import * as schema from '@/api/schema/gen/search/v1/search_pb';
-import { cacheFirstPage, userKey } from './caching';
+import { cacheFirstPage, cacheOwnRegion, userKey } from './caching';
 import { callApi } from './callApi';
 import { storedPosition } from './deviceFields';
 
@@ -24,23 +24,23 @@ export const Search = {
       cacheFirstPage(`nearby_user_list_${query.adminCode}`, !query.cursor),
     ),
   /**
-   * Returns only users who have uploaded an avatar. Set `isHere` if the signed-in user is in this region: the
-   * reply is then cached.
+   * Returns only users who have uploaded an avatar. `isHere` returns whether the signed-in user is in this
+   * region: the reply is then cached.
    */
-  queryActiveUserByCode: async (adminCode: string, isHere = false) => {
+  queryActiveUserByCode: async (adminCode: string, isHere = () => false) => {
     const reply = await callApi(
       search.queryActiveUserByCode,
       { adminCode },
-      { cache: isHere ? 'nearby_user' : undefined },
+      cacheOwnRegion('nearby_user', isHere),
     );
     if (reply) reply.list = reply.list.filter((user) => !isDefaultAvatar(user));
     return reply;
   },
-  queryClubByCodeAndGeo: (adminCode: string, page: number, pageSize: number, isHere = false) =>
+  queryClubByCodeAndGeo: (adminCode: string, page: number, pageSize: number, isHere = () => false) =>
     callApi(
       search.queryClubByCodeAndGeo,
       { adminCode, page, pageSize, ...storedPosition() },
-      { cache: isHere ? 'nearby_quon' : undefined },
+      cacheOwnRegion('nearby_quon', isHere),
     ),
   searchUserByKeyword: (keyword: string, page: number) =>
     callApi(search.searchUserByKeyword, { keyword, page, pageSize: 15, ...storedPosition() }),

@@ -88,7 +88,9 @@ describe('the City tab', () => {
     });
     await city.refresh();
     await when(() => city.content!.region.name === zhejiang.name && city.content!.places.loaded);
-    const cached = await cachedReply(() => Search.queryClubByCodeAndGeo(zhejiang.adminCode, 1, 5, true));
+    const cached = await cachedReply(() =>
+      Search.queryClubByCodeAndGeo(zhejiang.adminCode, 1, 5, () => true),
+    );
     expect(cached?.list).toEqual([]);
   });
 
@@ -97,10 +99,15 @@ describe('the City tab', () => {
       preferences: located,
       replies: { my_area: beijing, ...cachedPlaces },
     });
-    delayPlaces(beijing);
+    const placesOfBeijing = delayPlaces(beijing);
     delayPlaces(zhejiang);
+    await city.restore();
+    const previousContent = city.content!;
     void city.refresh();
     await when(() => city.content?.region.name === zhejiang.name);
+    // The response for the previous region arrives only now.
+    placesOfBeijing.resolve();
+    await when(() => previousContent.places.items[0]?.name === beijing.adminCode);
     services.currentUser.session = new SessionScope();
     const restarted = cityOf(services);
     await restarted.restore();

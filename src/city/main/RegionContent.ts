@@ -42,19 +42,19 @@ export class RegionContent {
     const { adminCode } = region;
     this.places = new PagedList(
       pagedListOptions(
-        () => Search.queryClubByCodeAndGeo(adminCode, FIRST_PAGE, CITY_TAB_PLACES, isUserHere()),
+        () => Search.queryClubByCodeAndGeo(adminCode, FIRST_PAGE, CITY_TAB_PLACES, isUserHere),
         ({ list }) => ({ items: list }),
       ),
     );
     this.users = new PagedList(
       peopleListOptions(
         peopleOf(services),
-        () => Search.queryActiveUserByCode(adminCode, isUserHere()),
+        () => Search.queryActiveUserByCode(adminCode, isUserHere),
         ({ list }) => ({ items: list.map(({ userId }) => userId) }),
       ),
     );
     this.posts = makePostList(postStoreOf(services), {
-      load: (last) => FeedPost.getListByCodeNew(adminCode, last, isUserHere()),
+      load: (last) => FeedPost.getListByCodeNew(adminCode, last, isUserHere),
       includesPublished: ({ isForward }) => isUserHere() && !isForward,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
