@@ -186,9 +186,9 @@ export class MessageDao {
     if (stored.messageSeq === 0 && stored.status !== MessageStatus.sent) {
       // The server has received the message, but its ack was lost.
       const position = { messageId, messageSeq, orderSeq, timestamp };
-      const accepted = { ...stored, ...position, status: MessageStatus.sent };
-      this.saveResult(accepted);
-      return { kind: 'accepted', message: accepted };
+      this.saveResult({ ...stored, ...position, status: MessageStatus.sent });
+      // Read the message again, because its receiver may already have read it.
+      return { kind: 'accepted', message: this.byClientMsgNo(clientMsgNo)! };
     }
     // The server has stored the message twice. Store the second one as deleted, so that `History` finds no
     // gap.

@@ -126,6 +126,13 @@ describe('outgoing messages', () => {
     ]);
   });
 
+  it('are marked as read if the receiver has read them before the phone learns that they were sent', () => {
+    const { content } = write('a');
+    const extra = { messageId: '1005', read: true };
+    const own = info(5, { fromUid: ME, clientMsgNo: 'a', payloadJson: content, extra });
+    expect(store.saveHistory([own])).toMatchObject([{ clientMsgNo: 'a', extra: { readed: true } }]);
+  });
+
   it('aren’t replaced by another user’s message with the same client-side id', () => {
     const { clientSeq } = write('a');
     store.receive([packet(3, { clientMsgNo: 'a' })]);
