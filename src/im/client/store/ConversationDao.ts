@@ -89,6 +89,15 @@ export class ConversationDao {
     return this.getItem(channel);
   }
 
+  /**
+   * Updates the last message after a change to older messages. Unlike a new message, such a change doesn't bring
+   * back a deleted conversation.
+   */
+  refreshLastMessage(channel: ChannelKey): ConversationItem | undefined {
+    const conversation = this.get(channel);
+    return conversation && !conversation.isDeleted ? this.updateLastMessage(channel) : undefined;
+  }
+
   /** Deletes a conversation. Also marks its messages as read, because the user can no longer open it. */
   delete({ channelId, channelType }: ChannelKey): boolean {
     const changedRows = this.db.run(

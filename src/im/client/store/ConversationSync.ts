@@ -55,7 +55,12 @@ export class ConversationSync {
       this.conversations.clearUnreadUpTo(info, clearedTo);
     }
     const isEmpty = clearedTo >= info.lastMsgSeq;
-    if (isEmpty && hasChanged && !this.messages.newest(info)) this.conversations.delete(info);
+    if (isEmpty && hasChanged) {
+      // Unsent messages aren't cleared, and neither are messages that have arrived since the server's reply.
+      const hasOtherMessages = this.messages.newest(info) !== undefined;
+      if (hasOtherMessages) this.conversations.refreshLastMessage(info);
+      else this.conversations.delete(info);
+    }
     return isEmpty;
   }
 
@@ -97,14 +102,14 @@ export class ConversationSync {
   }
 
   /**
-   * Returns the `clientMsgNo` of the message to show in the chat list: the server's last message, unless the
-   * user has deleted that message or has written a newer one that is still unsent.
+   * Returns the `clientMsgNo` of the message to show in the chat list: the newest one on this phone, unless the
+   * server knows a newer message and its reply doesn't contain it.
    */
   private findLastShown(conversation: ConversationRecord): string {
     const { lastClientMsgNo } = conversation;
     const newest = this.messages.newest(conversation);
-    const isHidden = () => this.messages.byClientMsgNo(lastClientMsgNo)?.isDeleted;
-    return newest && (newest.messageSeq === 0 || isHidden()) ? newest.clientMsgNo : lastClientMsgNo;
+    const isLastStored = () => this.messages.byClientMsgNo(lastClientMsgNo) !== undefined;
+    return newest && (newest.messageSeq === 0 || isLastStored()) ? newest.clientMsgNo : lastClientMsgNo;
   }
 
   /** Stores whether the chat is muted and pinned. Returns the channel if these settings have changed. */

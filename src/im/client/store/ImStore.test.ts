@@ -18,6 +18,14 @@ it('deleteMessage returns the conversation only if its last message was deleted'
   expect(store.deleteMessage('no-1')).toEqual({ isDeleted: false });
 });
 
+it('restoring a message doesn’t bring back a conversation that the user has deleted in the meantime', () => {
+  store.receive([packet(1), packet(2)]);
+  store.deleteMessage('no-2');
+  store.deleteConversation(chat);
+  expect(store.restoreMessage('no-2')?.conversation).toBeUndefined();
+  expect(store.getConversations()).toEqual([]);
+});
+
 it('getUnreadCount omits muted and deleted conversations, and those that the caller excludes', () => {
   store.receive([packet(1), packet(2, { fromUID: 'b' }), packet(3, { fromUID: 'c' })]);
   store.saveChannels([{ channelId: 'b', channelType: 1, mute: true }]);

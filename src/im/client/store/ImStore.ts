@@ -214,7 +214,7 @@ export class ImStore {
   restoreMessage(clientMsgNo: string): MessageChange | undefined {
     if (!this.messages.restore(clientMsgNo)) return undefined;
     const message = this.messages.byClientMsgNo(clientMsgNo)!;
-    return { message, conversation: this.conversations.updateLastMessage(message) };
+    return { message, conversation: this.conversations.refreshLastMessage(message) };
   }
 
   /** Hides all messages up to the sequence number `newestSeq`, and all unsent messages. */

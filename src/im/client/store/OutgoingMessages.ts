@@ -51,9 +51,8 @@ export class OutgoingMessages {
     if (!this.messages.saveResult({ ...result, orderSeq })) return undefined;
     const message = this.messages.byClientMsgNo(result.clientMsgNo)!;
     const before = this.conversations.get(result);
-    if (!before || before.isDeleted) return { message };
-    const conversation = this.conversations.updateLastMessage(result);
-    const wasShown = before.lastClientMsgNo === result.clientMsgNo;
+    const conversation = this.conversations.refreshLastMessage(result);
+    const wasShown = before?.lastClientMsgNo === result.clientMsgNo;
     const isShown = conversation?.lastClientMsgNo === result.clientMsgNo;
     return { message, conversation: wasShown || isShown ? conversation : undefined };
   }

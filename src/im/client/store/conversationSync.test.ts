@@ -2,7 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { MessageExtraSchema } from '@/api/schema/gen/im/v1/im_pb';
 import { ANN, conversation, info, packet, range } from './testRecords';
-import { chat, openStore, page, reopenStore, seqs, store, unread, write } from './testStore';
+import { chat, markFailed, openStore, page, reopenStore, seqs, store, unread, write } from './testStore';
 
 beforeEach(openStore);
 
@@ -168,12 +168,26 @@ describe('the conversation sync', () => {
       expect(unread()).toBe(0);
     });
 
+    it('shows an unsent message in the chat list if all later messages were cleared', () => {
+      markFailed(write('mine'));
+      store.receive([packet(1), packet(2)]);
+      const { conversations } = store.saveConversationSync([clearing(2)]);
+      expect(conversations).toMatchObject([{ lastMessage: { clientMsgNo: 'mine' } }]);
+    });
+
     it('keeps an already empty chat in the chat list', () => {
       store.receive([packet(1)]);
       store.clearChannelMessages(chat);
       store.saveConversationSync([clearing(1)]);
       expect(store.getConversations()).toHaveLength(1);
     });
+  });
+
+  it('shows the newest message in the chat list, even if an earlier unsent message has a later time', () => {
+    markFailed(write('mine'));
+    store.saveConversationSync([conversation([1, 2])]);
+    expect(page().messages.at(-1)?.clientMsgNo).toBe('no-2');
+    expect(store.getConversation(chat)?.lastMessage?.clientMsgNo).toBe('no-2');
   });
 
   it('stores whether a chat is muted and pinned, without changing its name and draft', () => {
