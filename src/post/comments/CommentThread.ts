@@ -70,10 +70,15 @@ export class CommentThread {
    * deleted replies.
    */
   get replyCount(): number {
-    const { comments, ownReplies } = this.context;
-    const newReplies = ownReplies.in(this.id).filter(({ addedAt }) => addedAt > this.requestedAt);
+    const { comments } = this.context;
     const deletedIds = this.loadedIds.filter((id) => comments.get(id)!.isDeleted);
-    return this.serverCount + newReplies.length - deletedIds.length;
+    return this.serverCount + this.newOwnIds.length - deletedIds.length;
+  }
+
+  /** The ids of the replies that the user has written since the request. `serverCount` doesn't include them. */
+  private get newOwnIds(): number[] {
+    const ownReplies = this.context.ownReplies.in(this.id);
+    return ownReplies.filter(({ addedAt }) => addedAt > this.requestedAt).map(({ id }) => id);
   }
 
   /** Whether the server has replies that aren't loaded yet. */
@@ -94,7 +99,8 @@ export class CommentThread {
     runInAction(() => {
       this.isLoading = false;
       if (!page) return;
-      this.loadedIds = [...new Set([...this.loadedIds, ...page.replyIds])];
+      const countedIds = page.replyIds.filter((id) => !this.newOwnIds.includes(id));
+      this.loadedIds = [...new Set([...this.loadedIds, ...countedIds])];
       this.nextCursor = page.nextCursor;
     });
   }

@@ -219,6 +219,20 @@ describe('when the user deletes a comment or reply', () => {
     expect(commentCount()).toBe(COMMENT_COUNT - 1 - replies.length);
   });
 
+  it('the comment count stays correct if the server had already sent the user’s new, deleted reply', async () => {
+    const replies: object[] = replyInfos.slice(0, 3);
+    const { comments, list, commentAt, repliesToFirst, commentCount, sendComment } = await openLoadedPost({
+      service: { ...serviceWithReplies(replies), getCommentSubList: () => ({ list: replies }) },
+    });
+    await sendComment('是的', commentAt(0));
+    replies.push({ subCommentId: NEW_COMMENT_ID, user: self });
+    await list.items[0]!.loadMore();
+    await comments.remove(repliesToFirst()[0]!);
+    expect(repliesToFirst()).toHaveLength(3);
+    await comments.remove(commentAt(0));
+    expect(commentCount()).toBe(COMMENT_COUNT - 1 - 3);
+  });
+
   it('the comment disappears, even if the list has just been refreshed', async () => {
     const { comments, list, commentIds, commentCount, commentAt } = await openLoadedPost();
     const comment = commentAt(1);
