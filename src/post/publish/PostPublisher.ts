@@ -34,7 +34,7 @@ export interface PublishJob {
  * confirms it.
  */
 export class PostPublisher {
-  /** Posts that were submitted since the app started, by draft id. */
+  /** Posts that this run of the app has tried to publish, by draft id. */
   private readonly jobs = new Map<number, PublishJob>();
 
   constructor(
@@ -108,7 +108,10 @@ export class PostPublisher {
     const post = this.drafts.find(id);
     if (!post) return undefined;
     const media = await this.drafts.findMedia(post);
-    return { post, media, compressor: new MediaCompressor(this.services) };
+    this.signal.throwIfAborted();
+    const job = { post, media, compressor: new MediaCompressor(this.services) };
+    this.jobs.set(id, job);
+    return job;
   }
 
   /**

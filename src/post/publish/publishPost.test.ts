@@ -1,5 +1,6 @@
-import { describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createDeferred } from '@/app/createDeferred';
+import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
 import type { GalleryAsset } from '@/device/gallery';
 import { postStoreOf } from '@/feed/store/postStoreOf';
@@ -13,6 +14,7 @@ import {
   unavailable,
   waitUntilIdle,
 } from './openPublishPage';
+import { PostDraft } from './PostDraft';
 import { postDraftsOf } from './PostDrafts';
 import { postSubmission } from './PostPublisher';
 import { publishProgress } from './publishProgress';
@@ -228,21 +230,44 @@ describe('a new post that is still being sent when the user logs out', () => {
   });
 });
 
-it('a video is no longer compressed after the user has logged out', async () => {
-  const postMessage = vi.fn();
-  const terminate = vi.fn();
+describe('after a logout, a video is no longer compressed', () => {
+  /** A worker that never finishes. */
   class BusyWorker {
-    postMessage = postMessage;
-    terminate = terminate;
+    static readonly postMessage = vi.fn();
+    static readonly terminate = vi.fn();
+    postMessage = BusyWorker.postMessage;
+    terminate = BusyWorker.terminate;
   }
-  vi.stubGlobal('Worker', BusyWorker);
-  const { services, openPage } = await startPublishing();
-  const { page, draft } = await openPage();
-  await addTrimmedVideo(services, draft);
-  await page.submit();
-  await vi.waitFor(() => expect(postMessage).toHaveBeenCalled());
-  await services.currentUser.session.end(services.reportError);
-  await vi.waitFor(() => expect(terminate).toHaveBeenCalled());
+
+  async function expectNoCompressionAfterLogout({ currentUser, reportError }: Services) {
+    await vi.waitFor(() => expect(BusyWorker.postMessage).toHaveBeenCalled());
+    expect(BusyWorker.terminate).not.toHaveBeenCalled();
+    await currentUser.session.end(reportError);
+    await vi.waitFor(() => expect(BusyWorker.terminate).toHaveBeenCalled());
+  }
+
+  beforeEach(() => {
+    vi.stubGlobal('Worker', BusyWorker);
+    BusyWorker.postMessage.mockClear();
+    BusyWorker.terminate.mockClear();
+  });
+
+  it('if its post was submitted', async () => {
+    const { services, openPage } = await startPublishing();
+    const { page, draft } = await openPage();
+    await addTrimmedVideo(services, draft);
+    await page.submit();
+    await expectNoCompressionAfterLogout(services);
+  });
+
+  it('if its post was submitted before a restart of the app', async () => {
+    const { services } = await startPublishing();
+    const draft = new PostDraft();
+    await addTrimmedVideo(services, draft);
+    await postDraftsOf(services).save(draft.snapshot);
+    void submissionsOf(services).submit(postSubmission, draft.id);
+    await expectNoCompressionAfterLogout(services);
+  });
 });
 
 describe('when the video compressor can’t be downloaded, a video post', () => {
