@@ -127,9 +127,11 @@ export class PostComments {
     const reply = createReply(info);
     const thread = this.findThread(replyTo.id);
     if (thread?.includes(reply.id)) return;
-    this.scrollTargetId = reply.id;
     this.comments.merge(reply.id, reply);
-    if (thread) this.ownReplies.add(reply.id, thread.id);
+    if (thread) {
+      this.ownReplies.add(reply.id, thread.id);
+      this.scrollTargetId = reply.id;
+    }
     this.posts.adjustCount(this.postId, 'commentCount', 1);
   }
 

@@ -1,10 +1,12 @@
 import { describe, expect, it, vi } from 'vitest';
+import { makeCommentSubInfo } from '@/api/client/feedRecords';
 import { UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import {
   author,
   COMMENT_COUNT,
+  commentInfos,
   commentService,
   failRequest,
   guest,
@@ -53,6 +55,16 @@ describe('sending a comment', () => {
     expect(repliesToFirst()[0]).toMatchObject({ id: NEW_COMMENT_ID, content: '是的', replyTo: author });
     expect(list.items[0]!.replyCount).toBe(replyInfos.length + 1);
     expect(commentCount()).toBe(COMMENT_COUNT + 1);
+  });
+
+  it('doesn’t make the list jump to a reply whose thread the user loads later', async () => {
+    const { comments, list, commentIds } = await openLoadedPost();
+    // The user has restored the draft of a reply to a comment that isn't on the first page.
+    const answeredId = commentInfos.at(-1)!.commentId;
+    comments.addReply({ id: answeredId }, makeCommentSubInfo({ subCommentId: replyInfos[5]!.subCommentId }));
+    await list.items[0]!.loadMore();
+    expect(commentIds()).not.toContain(answeredId);
+    expect(comments.scrollTargetThread).toBeUndefined();
   });
 
   it('doesn’t list the comment twice if the server recognizes a duplicate', async () => {
