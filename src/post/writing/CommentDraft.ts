@@ -3,8 +3,10 @@ import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import type { KeyOf } from '@/app/stores/storedKeys';
 import { submissionsOf } from '@/app/sync/Submissions';
+import { t } from '@/app/texts/texts';
 import type { LocalFile, LocalPath } from '@/device/files';
 import { uploadImage } from '@/media/upload/uploadImage';
+import { showToast } from '@/ui_kit/feedback/overlay';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { isBlank } from '@/ui_kit/text/isBlank';
 import { commentStoreOf } from '../comments/Comment';
@@ -97,6 +99,11 @@ export class CommentDraft {
    * comment.
    */
   async send(comment: CommentInput): Promise<number | undefined> {
+    // A restored draft can be too long, because it also contains what the user has typed in the meantime.
+    if (this.input.text.length > MAX_COMMENT_LENGTH) {
+      showToast(t('textTooLong', { x: MAX_COMMENT_LENGTH }));
+      return undefined;
+    }
     const { key, storedText, image, services } = this;
     const input = { ...comment, draft: { key, text: storedText } };
     const sending = submissionsOf(services).submit(commentSubmission, input);

@@ -61,7 +61,7 @@ const Tools = observer(function Tools({ panel }: { panel: CommentPanelController
   return (
     <div className={styles.tools}>
       {charsLeft <= COUNTDOWN_START && (
-        <span className={styles.left} data-full={charsLeft === 0}>
+        <span className={styles.left} data-full={charsLeft <= 0}>
           {charsLeft}
         </span>
       )}

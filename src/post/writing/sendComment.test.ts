@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { makeCommentSubInfo } from '@/api/client/feedRecords';
 import { UserBanType } from '@/api/schema/gen/user/v1/user_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import {
@@ -137,6 +138,23 @@ describe('a comment that can’t be sent stays in its text field, and the app sh
     await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
     expectUnsent(opened, '加我 QQ');
     expect(opened.calls).not.toContain('Publish');
+  });
+
+  it('the maximum length if a restored draft and the text typed since are too long together', async () => {
+    const response = createDeferred();
+    const publish = vi.fn(() => response.promise.then(failRequest));
+    const opened = await openLoadedPost({ service: { publish } });
+    const { panel, sendComment } = opened;
+    const sending = sendComment('早'.repeat(200));
+    await vi.waitFor(() => expect(publish).toHaveBeenCalled());
+    panel.draft.input.append('好'.repeat(200));
+    response.resolve();
+    await sending;
+    publish.mockClear();
+    await panel.send();
+    expect(overlay.toast?.text).toContain('256');
+    expectUnsent(opened, '早'.repeat(200) + '好'.repeat(200));
+    expect(publish).not.toHaveBeenCalled();
   });
 
   it('an explanation if the user was banned while writing', async () => {
