@@ -321,6 +321,14 @@ describe('a hidden conversation', () => {
     await eventually(() => expect(app.im.totalUnread).toBe(0));
   });
 
+  it('keeps a draft that was saved while the conversation slid out of the list', async () => {
+    const { app, list } = await startWithMessage();
+    const slidingOut = conversationWith(ben, list);
+    await app.im.channels.saveChannel({ ...chatWith(ben), extra: { draftText: 'half a' } });
+    await list.hide(slidingOut);
+    expect((await app.im.channels.getChannel(chatWith(ben)))?.extra).toMatchObject({ draftText: 'half a' });
+  });
+
   it('appears again when a new message arrives', async () => {
     const { app, list } = await startWithMessage();
     await list.hide(conversationWith(ben, list));

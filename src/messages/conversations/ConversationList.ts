@@ -115,10 +115,12 @@ export class ConversationList {
   }
 
   /** Hides the conversation until its next message, and marks it as read. */
-  async hide({ channel, lastClientMsgNo }: ConversationItem): Promise<void> {
+  async hide({ channelId, channelType, lastClientMsgNo }: ConversationItem): Promise<void> {
     const { im } = this;
-    const { channelId, channelType, extra } = channel;
-    await im.channels.saveChannel({ channelId, channelType, extra: { ...extra, hide: lastClientMsgNo } });
+    const channel = { channelId, channelType };
+    // Create the channel's record if it doesn't exist yet, because `updateChannelExtra` changes only stored ones.
+    await im.channels.saveChannel(channel);
+    await im.channels.updateChannelExtra(channel, { hide: lastClientMsgNo });
     // A new message that has arrived while the row was sliding out must stay unread.
     const newest = this.items.get(conversationKey(channel))?.lastClientMsgNo;
     if (newest === lastClientMsgNo) await im.markRead(channel);
