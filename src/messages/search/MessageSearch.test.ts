@@ -82,6 +82,14 @@ describe('MessageSearch', () => {
     expect(search.hasNoResults).toBe(true);
   });
 
+  it('stops offering to repeat a failed search when the user empties the search field', async () => {
+    vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
+    await searchFor('海');
+    expect(search.people.hasFailed).toBe(true);
+    search.setText('');
+    expect(search.people.hasFailed).toBe(false);
+  });
+
   it('ignores a space at the end of the keyword', async () => {
     vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
     await receive('周六那条山路我走过一次');
