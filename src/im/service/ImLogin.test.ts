@@ -35,6 +35,25 @@ it('the chat login is retried if the user’s profile or the message database ca
   expect(connect).toHaveBeenCalledTimes(1);
 });
 
+it('a phone that is starting doesn’t take the account back from another device that logs in meanwhile', async () => {
+  const response = createDeferred<{ tcpAddr: string; token: string }>();
+  const getConnInfoNew = vi.fn(() => response.promise);
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd: (router) => router.service(ImUser, { getConnInfoNew }),
+  });
+  const connection = { isSessionReady: () => false, connect: vi.fn() };
+  const hooks = { openStore: async () => true, onFailed() {} };
+  const login = new ImLogin(services, { options: new ImOptions(), connection }, hooks);
+  const starting = login.run();
+  await vi.waitFor(() => expect(getConnInfoNew).toHaveBeenCalled());
+  login.onKicked();
+  response.resolve({ tcpAddr: 'im.quon:7', token: 'im-7' });
+  expect(await starting).toBe(true);
+  expect(connection.connect).not.toHaveBeenCalled();
+});
+
 it('a logout while the user takes the account back from another device doesn’t block the next login', async () => {
   navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
   const response = createDeferred<{ tcpAddr: string; token: string }>();

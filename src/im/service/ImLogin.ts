@@ -183,7 +183,8 @@ export class ImLogin {
 
   private connect(): void {
     const { connection, options } = this.client;
-    if (connection.isSessionReady()) return;
+    // Another device may have taken over the account while the gateway was answering.
+    if (connection.isSessionReady() || this.state === 'otherDevice') return;
     const { token, address } = this.options;
     options.token = token;
     options.address = address;
