@@ -166,7 +166,8 @@ export class ImController implements ImSession {
 
   /** Reconnects at once instead of waiting for the next automatic attempt. */
   async tryAgain(): Promise<void> {
-    if (this.firstSync === 'failed') {
+    // While another device uses the account, there is no sync that could end the state 'underway'.
+    if (this.firstSync === 'failed' && !this.isUsedOnOtherDevice) {
       await this.connection.disconnect();
       this.setFirstSync('underway');
     }
@@ -302,6 +303,7 @@ export class ImController implements ImSession {
       }
       case ConnectionStatus.kicked:
         this.login.onKicked();
+        this.finishFirstSync('failed');
         // Open the database, so that the user can continue to read and write while the dialog is open.
         void this.openLocalStore();
         void this.offerToReclaimSession();

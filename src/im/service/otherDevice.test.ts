@@ -3,6 +3,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
+import { conversationsOf } from '@/messages/conversations/ConversationList';
 import {
   type AppWorld,
   ann,
@@ -89,6 +90,16 @@ it('a phone that comes back online doesn’t log out a device with a newer login
   app.phone.network = ['wifi'];
   await eventually(() => expect(app.im.isUsedOnOtherDevice).toBe(true));
   expect(other.isClosed).toBe(false);
+});
+
+it('an empty chat list doesn’t look as if it were loading while another device uses the account', async () => {
+  const app = await world.startApp(ann);
+  app.im.firstSync = 'underway';
+  await world.connectOtherDevice(ann);
+  await eventually(() => expect(app.im.isUsedOnOtherDevice).toBe(true));
+  expect(conversationsOf(app.services).state).toBe('failed');
+  await app.im.tryAgain();
+  expect(conversationsOf(app.services).state).toBe('failed');
 });
 
 it('an unsent message is sent at the next start, even after a login on another device', async () => {
