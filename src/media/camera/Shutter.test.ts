@@ -32,3 +32,16 @@ it('holding the shutter takes a photo if videos aren’t allowed', () => {
 it('the shutter ends a recording after 30 seconds, even if the user keeps holding it', () => {
   expect(holdShutter(60_000)).toEqual(['recording starts', 'recording ends']);
 });
+
+it('a recording that couldn’t start doesn’t end the next recording early', () => {
+  const onRecordingStart = vi.fn();
+  const onRecordingEnd = vi.fn();
+  const shutter = new Shutter(true, { onTap() {}, onRecordingStart, onRecordingEnd });
+  onRecordingStart.mockImplementationOnce(() => shutter.reset());
+  shutter.press();
+  vi.advanceTimersByTime(20_000);
+  shutter.press();
+  vi.advanceTimersByTime(20_000);
+  expect(onRecordingStart).toHaveBeenCalledTimes(2);
+  expect(onRecordingEnd).not.toHaveBeenCalled();
+});

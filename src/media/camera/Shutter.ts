@@ -55,7 +55,8 @@ export class Shutter {
 
   private startRecording(): void {
     this.isRecording = true;
-    this.callbacks.onRecordingStart();
     this.timer = setTimeout(this.release, MAX_VIDEO_MS);
+    // Call this last, because it resets the shutter if the recording can't start.
+    this.callbacks.onRecordingStart();
   }
 }
