@@ -117,4 +117,10 @@ export class PostDraft {
     this.freeDownload = stored.freeDownload;
     this.hiddenInMap = stored.hiddenInMap;
   }
+
+  /** Replaces the restored draft with a new, empty post. */
+  reset(): void {
+    this.restore(new PostDraft().snapshot, []);
+    this.restored = undefined;
+  }
 }

@@ -1,6 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { describe, expect, it, vi } from 'vitest';
-import { PostPublicInfoSchema } from '@/api/schema/gen/feed/v1/feed_pb';
+import { PostPublicInfoSchema, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { addTrimmedVideo, setUpPublishTests, startPublishing, USER_ID } from './openPublishPage';
 import { postDraftsOf } from './PostDrafts';
 import { postPublisherOf } from './PostPublisher';
@@ -48,16 +48,35 @@ describe('when the user leaves the publish page, the app', () => {
   });
 });
 
-it('a draft that turns out to be published already isn’t saved again when the user empties it', async () => {
-  const { services, openPage } = await startPublishing();
-  const { draft, leave } = await openPage({ leaveChoice: 'save' });
-  draft.input.reset('hello');
-  await leave();
-  const reopened = await openPage();
-  await postPublisherOf(services).onSuccess(reopened.draft.id, create(PostPublicInfoSchema, { postId: 99 }));
-  reopened.draft.input.reset();
-  await reopened.leave();
-  expect(postDraftsOf(services).latest).toBeUndefined();
+describe('a restored draft that turns out to be published already', () => {
+  async function restoreDraft() {
+    const { services, openPage } = await startPublishing();
+    const { draft, leave } = await openPage({ leaveChoice: 'save' });
+    draft.input.reset('hello');
+    draft.changeSettings({ visible: PostVisible.PRIVATE });
+    await leave();
+    const reopened = await openPage();
+    const info = create(PostPublicInfoSchema, { postId: 99 });
+    const reportPublished = () => postPublisherOf(services).onSuccess(reopened.draft.id, info);
+    return { services, ...reopened, reportPublished };
+  }
+
+  it('disappears from the publish page', async () => {
+    const { draft, reportPublished } = await restoreDraft();
+    expect(draft).toMatchObject({ isEmpty: false, visible: PostVisible.PRIVATE });
+    await reportPublished();
+    expect(draft).toMatchObject({ isEmpty: true, visible: PostVisible.PUBLIC });
+  });
+
+  it('stays on the publish page if the user has edited it, but isn’t saved again when they empty it', async () => {
+    const { services, draft, leave, reportPublished } = await restoreDraft();
+    draft.input.append('!');
+    await reportPublished();
+    expect(draft.input.text).toBe('hello!');
+    draft.input.reset();
+    await leave();
+    expect(postDraftsOf(services).latest).toBeUndefined();
+  });
 });
 
 describe('a saved draft of a post with a video', () => {

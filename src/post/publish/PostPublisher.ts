@@ -124,7 +124,9 @@ export class PostPublisher {
     if (!post) return undefined;
     const { sent = post } = post;
     const published = await findPublishedPost(sent, since, this.signal);
-    if (!published || contentOf(sent) === contentOf(post)) return published;
+    // The user may have edited the draft during the search.
+    const current = this.drafts.find(id) ?? post;
+    if (!published || contentOf(sent) === contentOf(current)) return published;
     await showAlreadyPublished(published);
     return undefined;
   }
@@ -168,7 +170,7 @@ export const postSubmission: SubmissionKind<number, PostPublicInfo> = {
  * Returns everything that the author can edit in a draft, to compare two versions. The place of a check-in is
  * left out, because it depends on where the publish page was opened.
  */
-const contentOf = ({ id, arrived, sent, clubId, text, place, ...rest }: StoredPostDraft) =>
+export const contentOf = ({ id, arrived, sent, clubId, text, place, ...rest }: StoredPostDraft) =>
   JSON.stringify([text.trim(), chosenPlace({ place }), rest]);
 
 const showPublishError = (reason: TextKey) => showToast(t('publishFailedBecause', { x: t(reason) }));

@@ -19,7 +19,7 @@ import { MediaCompressor } from './MediaCompressor';
 import { MediaPicker } from './MediaPicker';
 import { PostDraft } from './PostDraft';
 import { type PostDrafts, postDraftsOf } from './PostDrafts';
-import { postPublisherOf } from './PostPublisher';
+import { contentOf, postPublisherOf } from './PostPublisher';
 import { type PostFile, pendingUploads } from './postFiles';
 
 /** The draft is saved at this interval while the user writes. */
@@ -79,6 +79,7 @@ export class PublishController implements PageController {
       reaction(() => draft.checkInPlaceId, this.loadCheckInPlace, { fireImmediately: true }),
       // Close the album strip to make room for the keyboard.
       reaction(() => draft.input.isFocused, this.media.closeAlbumStrip),
+      reaction(() => this.isAlreadyPublished, this.resetIfPublished),
       reaction(() => draft.snapshot, this.autosave, { delay: AUTOSAVE_INTERVAL_MS }),
       reaction(() => draft.files, this.compressFiles, { equals: compareStructural }),
     ];
@@ -119,10 +120,9 @@ export class PublishController implements PageController {
     const { drafts, draft } = this;
     this.state = 'left';
     // Clearing the text doesn't discard a restored draft. Save the original version again, so that the page
-    // restores this version the next time it opens. But if the draft is gone, the app has found out in the
-    // meantime that the post was already published.
+    // restores this version the next time it opens.
     if (!draft.restored) await drafts.remove(draft.id);
-    else if (drafts.find(draft.id)) await drafts.save(draft.restored);
+    else if (!this.isAlreadyPublished) await drafts.save(draft.restored);
     this.page.close();
   }
 
@@ -164,6 +164,23 @@ export class PublishController implements PageController {
     const word = findBlockedWord(draft.input.textWithoutMentions);
     if (word) await showTipDialog(t('sensitiveWord', { x: word }));
     return !word;
+  }
+
+  /**
+   * Whether the app has found out, while this page was open, that an earlier attempt to publish the restored
+   * draft had succeeded. The stored draft is deleted then.
+   */
+  private get isAlreadyPublished(): boolean {
+    const { restored } = this.draft;
+    return restored !== undefined && !this.drafts.find(restored.id);
+  }
+
+  /** Empties the page, so that the user doesn't publish the same post twice. Keeps a text that they have edited. */
+  private resetIfPublished(isAlreadyPublished: boolean): void {
+    const { draft, state } = this;
+    if (!isAlreadyPublished || state !== 'editing') return;
+    const isEdited = contentOf(draft.snapshot) !== contentOf(draft.restored!);
+    if (!isEdited) draft.reset();
   }
 
   private async autosave(): Promise<void> {

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { createDeferred } from '@/app/createDeferred';
+import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
 import type { GalleryAsset } from '@/device/gallery';
@@ -16,7 +17,7 @@ import {
 } from './openPublishPage';
 import { PostDraft } from './PostDraft';
 import { postDraftsOf } from './PostDrafts';
-import { postSubmission } from './PostPublisher';
+import { postPublisherOf, postSubmission } from './PostPublisher';
 import { publishProgress } from './publishProgress';
 
 vi.mock('@/device/pictures/pictures', () => import('./fakePictures'));
@@ -186,15 +187,28 @@ describe('a new post that gets no answer from the server', () => {
 
   it('isn’t published twice if the user submits the saved draft', async () => {
     const { services, server, openPage } = await publishWithoutAnswer();
-    const { page, close } = await openPage();
+    const { page, draft, close } = await openPage();
     server.ownPosts.push({ postId: 98, content: 'hello', releaseTime: '刚刚', freeDownload: true });
+    // The page only keeps the text of a published post if the user is editing it.
+    draft.input.append('!');
     const checked = submissionsOf(services).resume([postSubmission]);
-    await vi.advanceTimersByTimeAsync(1000);
+    await vi.advanceTimersByTimeAsync(900);
     await checked;
+    draft.input.deleteBackward();
     await page.submit();
     await waitUntilIdle();
     expect(close).toHaveBeenCalledOnce();
     expect(server.published).toEqual([]);
+  });
+
+  it('is shown in a dialog if it was published, even if the user edits the draft during the search', async () => {
+    const { services, server } = await publishWithoutAnswer();
+    server.ownPosts.push({ postId: 98, content: 'hello', releaseTime: '刚刚' });
+    const drafts = postDraftsOf(services);
+    const draft = drafts.latest!;
+    void postPublisherOf(services).findExisting(draft.id, draft.id);
+    await drafts.save({ ...draft, text: 'hello!' });
+    await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
   });
 });
 
