@@ -112,6 +112,13 @@ describe('outgoing messages', () => {
     expect(store.startResend('a', 1_800_000_200)?.message.status).toBe(MessageStatus.sent);
   });
 
+  it('can’t be sent again after the user has deleted them', () => {
+    markFailed(write('a'));
+    store.deleteMessage('a');
+    expect(store.startResend('a', 1_800_000_200)).toBeUndefined();
+    expect(store.failUnsent(0)).toEqual([]);
+  });
+
   it('are marked as sent if a sync shows that the server has them', () => {
     const message = write('a');
     markFailed(message);

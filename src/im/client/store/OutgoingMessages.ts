@@ -59,11 +59,11 @@ export class OutgoingMessages {
 
   /**
    * Moves a failed message to the end of its chat, and marks it as being sent. `timestamp` is the new time in
-   * seconds. Returns undefined if the message no longer exists.
+   * seconds. Returns undefined if the user has deleted the message.
    */
   startResend(clientMsgNo: string, timestamp: number): MessageChange | undefined {
     const message = this.messages.byClientMsgNo(clientMsgNo);
-    if (!message) return undefined;
+    if (!message || message.isDeleted) return undefined;
     if (message.status === MessageStatus.sent) return { message };
     const orderSeq = this.messages.nextSendingOrderSeq(message);
     const sending = { ...message, orderSeq, timestamp, status: MessageStatus.sending };
