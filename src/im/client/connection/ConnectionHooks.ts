@@ -22,8 +22,8 @@ export interface ConnectionHooks {
   /** Called after each successful handshake. Stores send results that couldn't be stored earlier. */
   onConnected(): Promise<void>;
   /**
-   * Fetches and stores the changed conversations, and then calls `done`, even if the server hasn't answered.
-   * If the promise rejects, the connection tries again later.
+   * Fetches and stores the changed conversations, and then calls `done`, even if the request has failed. If the
+   * promise rejects, the connection tries again later.
    */
   syncConversations(done: () => void): Promise<void>;
   /** Marks unsent messages as failed, closes the database and clears the account in `ImOptions`. */

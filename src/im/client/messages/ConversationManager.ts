@@ -53,8 +53,8 @@ export class ConversationManager {
    * Fetches and stores what has changed while the phone was offline. Ignores the reply if the account or the
    * connection has changed in the meantime, because each connection starts its own sync.
    *
-   * If the gateway doesn't answer, calls `done` as well, so that the app can show the failure, and then rejects,
-   * so that the sync is repeated.
+   * If the request fails, calls `done` as well, so that the app can show the failure, and then rejects, so that
+   * the sync is repeated. After `SYNC_TIMEOUT_MS`, rejects without calling `done`.
    */
   async syncConversations(done: () => void): Promise<void> {
     const { database, events, api, ports, connection } = this.context;
