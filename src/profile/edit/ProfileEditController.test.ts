@@ -4,6 +4,7 @@ import { submitLateFace } from '@/account/face/submitLateFace';
 import { FriendshipPurpose, Mbti } from '@/api/schema/gen/user/v1/user_pb';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
+import { SessionScope } from '@/app/session/SessionScope';
 import { nextTimestamp } from '@/app/sync/logicalClock';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
@@ -136,6 +137,20 @@ describe('a new avatar', () => {
     expect(people.get(7).avatar).toBe('https://cdn.example/new.jpg');
     people.merge({ userId: 7, avatar: serverProfile.avatar }, requestedAt);
     expect(people.get(7).avatar).toBe('https://cdn.example/new.jpg');
+  });
+
+  it('doesn’t appear in the profile of another user who has logged in during its upload', async () => {
+    const { editor, services, saves } = await chooseAvatar();
+    const { currentUser } = services;
+    vi.mocked(uploadImage).mockImplementation(async () => {
+      currentUser.session.abort();
+      currentUser.session = new SessionScope();
+      Object.assign(currentUser.profile, { userId: 8, nickname: '南风', avatar: 'other.jpg' });
+      return uploadedPath;
+    });
+    await editor.save();
+    expect(currentUser.profile).toMatchObject({ nickname: '南风', avatar: 'other.jpg' });
+    expect(saves).toEqual([]);
   });
 
   it('is removed from the phone’s temporary files when the editor closes', async () => {

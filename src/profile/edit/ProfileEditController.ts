@@ -146,13 +146,15 @@ export class ProfileEditController {
    * the server refuses them, the editor stays open.
    */
   private async submitChanges(): Promise<void> {
-    if (!(await this.uploadPictures())) return;
     const { mutationQueue, userId, draft } = this;
+    const { signal } = this.services.currentUser.session;
+    if (!(await this.uploadPictures())) return;
     // If an earlier save is still pending, this one replaces it, so include the earlier changes.
     const changes = { ...mutationQueue.pendingValue('profile', userId), ...draft.changes };
     const previousValues = pickFields(draft.serverProfile!, fieldsOf(changes));
     const isSaved = await mutationQueue.mutate('profile', userId, { from: previousValues, to: changes });
-    if (!isSaved) return;
+    // Another user may have logged in since. The changes are then sent after this account's next login.
+    if (!isSaved || signal.aborted) return;
     void this.pictures.submitLateFace();
     await this.showSavedProfile(this.profile!);
     draft.discardEdits();

@@ -31,9 +31,11 @@ export async function pickBackground(services: Services): Promise<LocalFile | un
 export async function changeBackground(services: Services): Promise<void> {
   const picture = await pickBackground(services);
   if (!picture) return;
+  const { signal } = services.currentUser.session;
   await whileLoading(services, async () => {
     const path = await uploadImage(picture.file, 'profile');
-    await setBackground(services, path);
+    // Another user may have logged in since. Their page must not get this picture.
+    if (!signal.aborted) await setBackground(services, path);
   });
   await services.device.files.remove(picture.path);
 }
