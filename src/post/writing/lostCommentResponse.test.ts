@@ -1,6 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { describe, expect, it, vi } from 'vitest';
 import type { Services } from '@/app/services';
+import { SessionScope } from '@/app/session/SessionScope';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { PostComments } from '../comments/PostComments';
@@ -104,6 +105,21 @@ describe('after a lost response from the server, a comment with an image', () =>
     expect(panel.draft.isEmpty).toBe(true);
     expect(server.published).toHaveLength(1);
   });
+});
+
+it('a comment isn’t published in the name of another user who logs in while its image is uploaded', async () => {
+  const { panel, services, server } = await openUnreliablePost();
+  const { currentUser } = services;
+  panel.draft.input.append('看这朵云');
+  panel.draft.attachImage(await services.device.files.add(new Blob(['a picture'])));
+  vi.mocked(uploadImage).mockImplementationOnce(async () => {
+    currentUser.session.abort();
+    currentUser.session = new SessionScope();
+    return 'quon-audit-test/ci/1.jpg';
+  });
+  await panel.send();
+  expect(server.published).toEqual([]);
+  expect(panel.draft.input.text).toBe('看这朵云');
 });
 
 it('after a lost response to a reply, the app doesn’t search all comments for the reply', async () => {
