@@ -35,7 +35,8 @@ it('the chat login is retried if the user’s profile or the message database ca
   expect(connect).toHaveBeenCalledTimes(1);
 });
 
-it('a phone that is starting doesn’t take the account back from another device that logs in meanwhile', async () => {
+/** Creates a login whose request for the server's address stays unanswered until `response` is resolved. */
+async function startSlowLogin() {
   const response = createDeferred<{ tcpAddr: string; token: string }>();
   const getConnInfoNew = vi.fn(() => response.promise);
   const { services } = await startTestApp({
@@ -46,6 +47,11 @@ it('a phone that is starting doesn’t take the account back from another device
   const connection = { isSessionReady: () => false, connect: vi.fn() };
   const hooks = { openStore: async () => true, onFailed() {} };
   const login = new ImLogin(services, { options: new ImOptions(), connection }, hooks);
+  return { services, login, connection, response, getConnInfoNew };
+}
+
+it('a phone that is starting doesn’t take the account back from another device that logs in meanwhile', async () => {
+  const { login, connection, response, getConnInfoNew } = await startSlowLogin();
   const starting = login.run();
   await vi.waitFor(() => expect(getConnInfoNew).toHaveBeenCalled());
   login.onKicked();
@@ -56,16 +62,7 @@ it('a phone that is starting doesn’t take the account back from another device
 
 it('a logout while the user takes the account back from another device doesn’t block the next login', async () => {
   navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
-  const response = createDeferred<{ tcpAddr: string; token: string }>();
-  const getConnInfoNew = vi.fn(() => response.promise);
-  const { services } = await startTestApp({
-    preferences: { token: 'token-7' },
-    replies: { profile: { userId: 7, imUid: 'quon-7' } },
-    backEnd: (router) => router.service(ImUser, { getConnInfoNew }),
-  });
-  const connection = { isSessionReady: () => false, connect: vi.fn() };
-  const hooks = { openStore: async () => true, onFailed() {} };
-  const login = new ImLogin(services, { options: new ImOptions(), connection }, hooks);
+  const { services, login, response, getConnInfoNew } = await startSlowLogin();
   const reclaiming = login.reclaimSession();
   await vi.waitFor(() => expect(getConnInfoNew).toHaveBeenCalled());
   await services.currentUser.logout({ isAccountDeleted: true });
