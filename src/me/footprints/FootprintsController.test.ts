@@ -1,8 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Post, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
-import { openController } from '@/app/navigation/testPage';
-import { addFootprint, readFootprints } from '@/app/stores/footprints';
+import { readFootprints } from '@/app/stores/footprints';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
@@ -64,20 +63,6 @@ describe('the history of visited profiles and posts', () => {
     const footprints = await openFootprints();
     people.patch({ userId: otherUser, isBlocking: true });
     expect(footprints.users).toEqual([]);
-  });
-
-  it('lists a user first after their profile was opened from the list', async () => {
-    const { services } = await start({ users: [otherUser, suspendedUser] });
-    const { controller, cover, uncover } = openController(
-      (signal) => new FootprintsController(services, signal),
-    );
-    await expect.poll(() => controller.users).toHaveLength(2);
-    cover();
-    await addFootprint(services, 'user', { user_id: suspendedUser });
-    uncover();
-    await expect
-      .poll(() => controller.users)
-      .toMatchObject([{ user_id: suspendedUser }, { user_id: otherUser }]);
   });
 
   it('drops the user’s own post after the user has deleted the post', async () => {

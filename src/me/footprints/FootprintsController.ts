@@ -28,19 +28,10 @@ export class FootprintsController implements PageController {
   }
 
   async ready(): Promise<void> {
-    await Promise.all([this.visits.restore(), this.readPostsAndPlaces()]);
-  }
-
-  /** Updates the lists when the user returns from a page that they have opened from here. */
-  onVisible(): undefined {
-    void this.visits.reload();
-    void this.readPostsAndPlaces();
-  }
-
-  private async readPostsAndPlaces(): Promise<void> {
     const [posts, places] = await Promise.all([
       readFootprints(this.services, 'post'),
       readFootprints(this.services, 'club'),
+      this.visits.restore(),
     ]);
     runInAction(() => {
       this.storedPosts = posts;

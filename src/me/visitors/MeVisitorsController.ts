@@ -6,6 +6,8 @@ import { makeVisitorList } from '@/people/visitors/makeVisitorList';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { VisitHistory } from '../footprints/VisitHistory';
 
+export const HISTORY_TAB = 1;
+
 /** The people who have visited the user's page, and those whom the user has visited. */
 export class MeVisitorsController implements PageController {
   tab = 0;
@@ -27,12 +29,9 @@ export class MeVisitorsController implements PageController {
     return [this.services.device.lifecycle.refreshWhenOutdated(this.visitors.refetchLoaded)];
   }
 
-  /** Updates the history when the user returns from a profile that they have opened from here. */
-  onVisible(): undefined {
-    void this.history.reload();
-  }
-
   select(tab: number): void {
     this.tab = tab;
+    // The user may have opened more profiles from the other tab.
+    if (tab === HISTORY_TAB) void this.history.reload();
   }
 }
