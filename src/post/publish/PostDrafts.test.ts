@@ -1,7 +1,14 @@
 import { create } from '@bufbuild/protobuf';
 import { describe, expect, it, vi } from 'vitest';
 import { PostPublicInfoSchema, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { addTrimmedVideo, setUpPublishTests, startPublishing, USER_ID } from './openPublishPage';
+import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
+import {
+  addTrimmedVideo,
+  setUpPublishTests,
+  startPublishing,
+  USER_ID,
+  waitUntilIdle,
+} from './openPublishPage';
 import { postDraftsOf } from './PostDrafts';
 import { postPublisherOf } from './PostPublisher';
 
@@ -50,7 +57,7 @@ describe('when the user leaves the publish page, the app', () => {
 
 describe('a restored draft that turns out to be published already', () => {
   async function restoreDraft() {
-    const { services, openPage } = await startPublishing();
+    const { services, server, openPage } = await startPublishing();
     const { draft, leave } = await openPage({ leaveChoice: 'save' });
     draft.input.reset('hello');
     draft.changeSettings({ visible: PostVisible.PRIVATE });
@@ -58,7 +65,7 @@ describe('a restored draft that turns out to be published already', () => {
     const reopened = await openPage();
     const info = create(PostPublicInfoSchema, { postId: 99 });
     const reportPublished = () => postPublisherOf(services).onSuccess(reopened.draft.id, info);
-    return { services, ...reopened, reportPublished };
+    return { services, server, ...reopened, reportPublished };
   }
 
   it('disappears from the publish page', async () => {
@@ -68,11 +75,25 @@ describe('a restored draft that turns out to be published already', () => {
     expect(draft).toMatchObject({ isEmpty: true, visible: PostVisible.PUBLIC });
   });
 
+  it('isn’t replaced by an empty post if the user is just submitting it', async () => {
+    const { services, server, page, reportPublished } = await restoreDraft();
+    vi.spyOn(services.bans, 'getPostBan').mockImplementationOnce(async () => {
+      await reportPublished();
+      return create(BanInfoItemSchema);
+    });
+    await page.submit();
+    await waitUntilIdle();
+    expect(server.published).toEqual([]);
+  });
+
   it('stays on the publish page if the user has edited it, but isn’t saved again when they empty it', async () => {
     const { services, draft, leave, reportPublished } = await restoreDraft();
     draft.input.append('!');
     await reportPublished();
     expect(draft.input.text).toBe('hello!');
+    // The page saves the edited text.
+    draft.input.append('!');
+    await vi.advanceTimersByTimeAsync(1000);
     draft.input.reset();
     await leave();
     expect(postDraftsOf(services).latest).toBeUndefined();

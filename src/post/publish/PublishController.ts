@@ -54,6 +54,8 @@ export class PublishController implements PageController {
    * keeps running after the page has closed.
    */
   private state: 'editing' | 'submitted' | 'left' = 'editing';
+  /** Whether the restored draft turned out to be published already, after the user had edited it here. */
+  private isRestoredDraftPublished = false;
 
   constructor(
     private readonly services: Services,
@@ -79,7 +81,7 @@ export class PublishController implements PageController {
       reaction(() => draft.checkInPlaceId, this.loadCheckInPlace, { fireImmediately: true }),
       // Close the album strip to make room for the keyboard.
       reaction(() => draft.input.isFocused, this.media.closeAlbumStrip),
-      reaction(() => this.isAlreadyPublished, this.resetIfPublished),
+      reaction(() => this.isRestoredDraftDeleted, this.onRestoredDraftDeleted),
       reaction(() => draft.snapshot, this.autosave, { delay: AUTOSAVE_INTERVAL_MS }),
       reaction(() => draft.files, this.compressFiles, { equals: compareStructural }),
     ];
@@ -121,8 +123,8 @@ export class PublishController implements PageController {
     this.state = 'left';
     // Clearing the text doesn't discard a restored draft. Save the original version again, so that the page
     // restores this version the next time it opens.
-    if (!draft.restored) await drafts.remove(draft.id);
-    else if (!this.isAlreadyPublished) await drafts.save(draft.restored);
+    if (draft.restored && !this.isRestoredDraftPublished) await drafts.save(draft.restored);
+    else await drafts.remove(draft.id);
     this.page.close();
   }
 
@@ -142,8 +144,9 @@ export class PublishController implements PageController {
     const { draft, services, compressor } = this;
     if (!(await this.checkPost())) return;
     const position = draft.place ? undefined : await findPosition(services);
-    // The user may have tapped twice, or left the page in the meantime.
-    if (this.state !== 'editing') return;
+    // In the meantime, the user may have tapped twice or left the page, or `onRestoredDraftDeleted` may have
+    // emptied it.
+    if (this.state !== 'editing' || !draft.canSubmit) return;
     this.state = 'submitted';
     const place = draft.place ?? (position && { address: '', ...position });
     const post = { ...draft.snapshot, place };
@@ -166,21 +169,21 @@ export class PublishController implements PageController {
     return !word;
   }
 
-  /**
-   * Whether the app has found out, while this page was open, that an earlier attempt to publish the restored
-   * draft had succeeded. The stored draft is deleted then.
-   */
-  private get isAlreadyPublished(): boolean {
+  private get isRestoredDraftDeleted(): boolean {
     const { restored } = this.draft;
     return restored !== undefined && !this.drafts.find(restored.id);
   }
 
-  /** Empties the page, so that the user doesn't publish the same post twice. Keeps a text that they have edited. */
-  private resetIfPublished(isAlreadyPublished: boolean): void {
+  /**
+   * The stored draft is deleted while this page is open if an earlier attempt to publish it turns out to have
+   * succeeded. Empties the page, so that the user doesn't publish the same post twice. Keeps a text that they
+   * have edited.
+   */
+  private onRestoredDraftDeleted(isDeleted: boolean): void {
     const { draft, state } = this;
-    if (!isAlreadyPublished || state !== 'editing') return;
-    const isEdited = contentOf(draft.snapshot) !== contentOf(draft.restored!);
-    if (!isEdited) draft.reset();
+    if (!isDeleted || state !== 'editing') return;
+    this.isRestoredDraftPublished = contentOf(draft.snapshot) !== contentOf(draft.restored!);
+    if (!this.isRestoredDraftPublished) draft.reset();
   }
 
   private async autosave(): Promise<void> {
