@@ -60,7 +60,10 @@ function printResult({ name, measurements }: Result): void {
   if (!measurements) console.log('  FAILED: see the error above');
   for (const measurement of measurements ?? []) {
     const { what, value, unit, limit } = measurement;
-    const bound = limit === undefined ? '' : `at most ${limit}${isOver(measurement) ? '  TOO HIGH' : ''}`;
+    const bound =
+      limit === undefined
+        ? ''
+        : `at most ${Number(limit.toFixed(1))}${isOver(measurement) ? '  TOO HIGH' : ''}`;
     console.log(`  ${what.padEnd(52)} ${value.toFixed(2).padStart(9)} ${unit.padEnd(4)} ${bound}`);
   }
 }
