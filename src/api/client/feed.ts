@@ -18,7 +18,8 @@ export const isCacheablePage = ({ list }: { list: readonly unknown[] }) => list.
 
 /**
  * Requests for posts. `last` is the cursor of the next page, 0 for the first one. `code` is the
- * administrative code of a region. Set `isHere` if the user is in this region: the first page is then cached.
+ * administrative code of a region. `isHere` returns whether the user is in this region: the first page is then
+ * cached.
  *
  * Functions that change something reject with a ConnectError if no reply arrives, because their callers retry
  * until the server answers.
