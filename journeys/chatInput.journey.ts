@@ -12,6 +12,8 @@ const SCREEN_HEIGHT = 812;
 const KEYBOARD_HEIGHT = 300;
 /** After this time, the input bar no longer waits for the on-screen keyboard, and could move. */
 const KEYBOARD_TIMEOUT_MS = 700;
+/** The simulated keyboard resizes the window this long after a field gets or loses the focus. */
+const KEYBOARD_DELAY_MS = 150;
 const LONG_PRESS_MS = 700;
 
 /** Opens a chat in which the user has received the messages "第1条", "第2条" and so on. */
@@ -36,11 +38,9 @@ async function openConversation(page: Page, name: string) {
     .tap();
 }
 
-/**
- * Simulates the on-screen keyboard, which resizes the window shortly after a field gets or loses the focus.
- */
+/** Simulates the on-screen keyboard, which makes the window smaller while it is open. */
 async function setKeyboardOpen(page: Page, isOpen: boolean) {
-  await page.waitForTimeout(150);
+  await page.waitForTimeout(KEYBOARD_DELAY_MS);
   const height = isOpen ? SCREEN_HEIGHT - KEYBOARD_HEIGHT : SCREEN_HEIGHT;
   await page.setViewportSize({ width: 375, height });
   // Let the app react to the new size before the next step, as it does before a user can tap again.
@@ -173,9 +173,9 @@ it('emoji from the emoji panel can be inserted, deleted and sent', async () => {
   await page.getByRole('button', { name: '表情' }).tap();
   const smile = panel.getByRole('button', { name: '微笑' });
   await smile.tap();
-  // Tap twice quickly, just beside the edge between two emoji.
+  // Tap this emoji and the next one quickly, so close together that the app could mistake it for a double tap.
   const { x, y, width } = (await smile.boundingBox())!;
-  for (const side of [-2, 16]) await page.touchscreen.tap(x + width + side, y + 16);
+  for (const distanceFromEdge of [-2, 16]) await page.touchscreen.tap(x + width + distanceFromEdge, y + 16);
   await text.getByAltText('[酷]').waitFor();
   await panel.getByRole('button', { name: '爱心' }).tap();
   await text.getByAltText('[爱心]').waitFor();

@@ -77,29 +77,34 @@ it('the photo viewer closes when the sender recalls the photo', async () => {
   await viewer.waitFor({ state: 'detached' });
 });
 
-it('a message isn’t marked as read while a photo or a post covers the chat', async () => {
+/** Checks that the sender's phone still shows the latest message as unread. */
+async function expectUnread(sendersPhone: Phone, sendersList: Locator) {
+  // If the receiver's app sent a read receipt by mistake, it would arrive within this time.
+  await sendersPhone.page.waitForTimeout(1000);
+  expect(await sendersList.getByText('未读').isVisible()).toBe(true);
+}
+
+it('a message isn’t marked as read while a photo covers the chat', async () => {
   const { ann, ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
-  const expectUnread = async () => {
-    // If the app sent a read receipt by mistake, it would arrive within this time.
-    await annsPhone.page.waitForTimeout(1000);
-    expect(await annsList.getByText('未读').isVisible()).toBe(true);
-  };
   await (await sendPhoto(annsPhone, bensList)).tap();
   const viewer = bensPhone.page.getByTestId('viewer');
   await viewer.waitFor();
   await waitForBanner(bensPhone, ann, ben, '好看吗');
-  await expectUnread();
+  await expectUnread(annsPhone, annsList);
   await bensPhone.page.goBack();
   await viewer.waitFor({ state: 'detached' });
   await annsList.getByText('已读').waitFor();
+});
 
+it('a message isn’t marked as read while a post covers the chat, even if the user drags it aside', async () => {
+  const { ann, ben, annsPhone, annsList, bensPhone } = await openSharedChat();
   await openLink(bensPhone.page, `quonapp://post?id=${(await findPostWithPhotos(1)).postId}`);
   await bensPhone.page.getByTestId('post_image').getByRole('heading', { name: '评论' }).waitFor();
   await waitForBanner(bensPhone, ann, ben, '在看什么');
-  await expectUnread();
+  await expectUnread(annsPhone, annsList);
   // The user drags the post aside and lets it slide back. The chat below is visible only for a moment.
   await drag(bensPhone.page, [60, 500], [160, 500], { restMs: 1000 });
-  await expectUnread();
+  await expectUnread(annsPhone, annsList);
   await drag(bensPhone.page, [60, 500], [300, 500]);
   await annsList.getByText('已读').waitFor();
 });

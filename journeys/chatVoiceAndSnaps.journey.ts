@@ -130,9 +130,12 @@ it('a snap can be viewed only once, even after a restart', async () => {
   expect(await viewer.count()).toBe(0);
 });
 
-it('a photo swap reveals the photos only after both users have sent theirs', async () => {
-  const { ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
-  const photosIn = (list: Locator) => list.locator('[data-picture]');
+const swappedPhotosIn = (list: Locator) => list.locator('[data-picture]');
+
+/** Opens a chat in which Ann has offered Ben to swap photos. */
+async function openChatWithSwapOffer() {
+  const chat = await openSharedChat();
+  const { annsPhone, annsList, bensList } = chat;
   const offer = async () => {
     await annsPhone.page.getByRole('button', { name: '更多' }).last().tap();
     await annsPhone.page.getByTestId('function_panel').getByText('交换照片').tap();
@@ -141,41 +144,64 @@ it('a photo swap reveals the photos only after both users have sent theirs', asy
   await annsPhone.page.getByTestId('image_preview').getByText('发送').tap();
   await annsList.getByText('等待交换').waitFor();
   await bensList.getByText('点击交换').waitFor();
-  // Delay the response. Until it arrives, the user must not be able to leave the chat, because the album
-  // would open over another page.
-  await injectFault(ben, '/im.v1.Channel/PrepareImageExchange', { delay: 1500 });
-  const answer = async () => {
-    await bensList.getByText('点击交换').tap();
-    await bensPhone.page.goBack();
-  };
-  await choosePhotos(bensPhone.page, [RED], answer);
-  expect(await photosIn(bensList).locator(loadedImage).count()).toBe(0);
+  return chat;
+}
+
+it('a photo swap reveals the photos only after both users have sent theirs', async () => {
+  const { annsList, bensPhone, bensList } = await openChatWithSwapOffer();
+  await choosePhotos(bensPhone.page, [RED], () => bensList.getByText('点击交换').tap());
+  expect(await swappedPhotosIn(bensList).locator(loadedImage).count()).toBe(0);
   await bensPhone.page.getByTestId('image_preview').getByText('发送').tap();
   for (const list of [annsList, bensList]) {
     await list
       .getByText(/等待交换|点击交换/)
       .first()
       .waitFor({ state: 'detached' });
-    await waitForImage(photosIn(list).first());
-    await waitForImage(photosIn(list).nth(1));
+    await waitForImage(swappedPhotosIn(list).first());
+    await waitForImage(swappedPhotosIn(list).nth(1));
   }
 });
 
-it('a user who asks to see a private album can open it after the owner agrees', async () => {
-  const { ann, ben, annsPhone, annsList, bensPhone, bensList } = await openSharedChat();
+it('a user who accepts a photo swap can’t leave the chat before the album opens', async () => {
+  const { ben, bensPhone, bensList } = await openChatWithSwapOffer();
+  // The album opens after this response. If the user could leave, it would open over another page.
+  await injectFault(ben, '/im.v1.Channel/PrepareImageExchange', { delay: 1500 });
+  const answer = async () => {
+    await bensList.getByText('点击交换').tap();
+    await bensPhone.page.goBack();
+  };
+  await choosePhotos(bensPhone.page, [RED], answer);
+  await bensPhone.page.getByTestId('image_preview').getByText('发送').tap();
+  await waitForImage(swappedPhotosIn(bensList).first());
+});
+
+/** Opens a chat in which Ben has asked to see Ann's private album. */
+async function openChatWithAlbumRequest() {
+  const chat = await openSharedChat();
+  const { ann, ben } = chat;
   await control('say', {
     from: ben.userId,
     to: ann.userId,
     content: { type: 18, albumApply: { status: 0 } },
   });
+  return chat;
+}
+
+it('a user who asks to see a private album can open it after the owner agrees', async () => {
+  const { annsPhone, annsList, bensPhone, bensList } = await openChatWithAlbumRequest();
+  await annsList.getByText('同意').tap();
+  await bensList.getByText('立即查看').tap();
+  await bensPhone.page.getByTestId('user_home').waitFor();
+  await annsPhone.screenshot('chat-album');
+});
+
+it('the owner of a private album can agree to a request only once, even if they try to leave', async () => {
+  const { ann, ben, annsPhone, annsList } = await openChatWithAlbumRequest();
   await injectFault(ann, '/user.v1.AlbumPermission/AddAllowedUser', { delay: 1500 });
   await annsList.getByText('同意').tap();
   // Try to leave during the request. That must fail, because the user could come back and agree twice.
   await annsPhone.page.goBack();
   await annsList.getByText('已同意').waitFor();
-  await bensList.getByText('立即查看').tap();
-  await bensPhone.page.getByTestId('user_home').waitFor();
-  await annsPhone.screenshot('chat-album');
 
   const next = await signedInPhone({}, ann);
   await (await openChat(next.page, ben)).getByText('已同意').waitFor();
