@@ -75,7 +75,7 @@ it('the form for a new place keeps the user’s input when the app restarts', as
   await page.getByText('请选择地点类型').last().waitFor();
 });
 
-it('the place search and its buttons stay visible when the keyboard opens', async () => {
+it('the place search and its confirm button stay visible when the keyboard opens', async () => {
   const { page } = await phoneAt(...nearHangzhou());
   const form = await openPlaceForm(page);
   await form.getByRole('button', { name: '请选择位置' }).tap();
@@ -88,7 +88,10 @@ it('the place search and its buttons stay visible when the keyboard opens', asyn
   // Simulate a keyboard that covers the lower part of the screen.
   await page.setViewportSize({ width: 375, height: 470 });
   await expectVisible(search);
+  await expectVisible(confirm);
 });
+
+const newPlaceName = () => `河谷酒馆${Date.now() % 100_000}`;
 
 /** Creates a place with a long address. It appears in lists once it is approved. */
 async function createPlace(page: Page, name: string) {
@@ -106,22 +109,25 @@ async function createPlace(page: Page, name: string) {
   await page.getByTestId('club_submitted').waitFor(longTimeout);
 }
 
+/** Returns the id of the place. */
 async function approvePlace(name: string) {
   /** Each string contains the id and the name of a place. */
   const places: string[] = await fetchControlList('places');
   const id = Number.parseInt(places.find((place) => place.endsWith(` ${name}`))!, 10);
   await control('review', { kind: 'place', id, approved: true });
+  return id;
 }
 
 it('once a new place is approved, users can find the place and post there', async () => {
   const { page } = await phoneAt(...nearHangzhou());
-  const name = `河谷酒馆${Date.now() % 100_000}`;
+  const name = newPlaceName();
   await createPlace(page, name);
   await approvePlace(name);
   await page.getByText('返回').tap();
   const list = page.getByTestId('club_list_page');
   await list.getByRole('button', { name: '返回' }).tap();
   await list.waitFor({ state: 'detached' });
+  // Pull down to refresh the City tab.
   await drag(page, [180, 300], [180, 600]);
   await page.getByTestId('club_list').getByText(name).tap(longTimeout);
 
@@ -131,8 +137,14 @@ it('once a new place is approved, users can find the place and post there', asyn
   await page.keyboard.type('第一个来的人');
   await publish.getByRole('button', { name: '发布' }).tap();
   await page.getByTestId('club_index').getByText('第一个来的人').waitFor(longTimeout);
+});
 
-  // Check that the long address doesn't push the time and the distance out of the row.
+it('a long address doesn’t push the time and the distance out of a row in the visit history', async () => {
+  const { page } = await phoneAt(...nearHangzhou());
+  const name = newPlaceName();
+  await createPlace(page, name);
+  await openLink(page, `quonapp://club?id=${await approvePlace(name)}`);
+  await page.getByTestId('club_index').getByText(name).first().waitFor(longTimeout);
   await openLink(page, '/me_foot_history');
   await page.getByRole('tab', { name: '地点' }).tap();
   const facts = page.getByTestId('visited_place').locator('small');
@@ -168,7 +180,7 @@ it('the user lists in the City tab and the Map tab share the same filter', async
   await users.getByRole('button', { name: '筛选' }).first().tap();
   await users.getByText('未开启').tap();
   await page.getByRole('switch', { name: '筛选开关' }).tap();
-  // Nobody is tall enough for this filter.
+  // Drag the minimum height to the end of the slider. Nobody is that tall.
   const { x, y, width } = (await page.getByRole('slider', { name: '身高' }).first().boundingBox())!;
   await drag(page, [x + width / 2, y + 10], [x + 350, y + 10]);
   // Browsers ignore a touch right after a drag, so this is a mouse click.
