@@ -11,8 +11,14 @@ const absolutePath = (path: string) => fileURLToPath(new URL(path, import.meta.u
 const mapPage = buildTestPage(absolutePath('../bench/pages'), 'map.html', { pictures: true });
 
 const MARKERS = 200;
+const TILE_CACHE_SIZE = 64;
+/** The finger rests before it is lifted, so that the map doesn't glide on after the drag. */
+const WITHOUT_GLIDING = { restMs: 150 };
 
-/** Opens a map with many markers. Returns one near the center of the screen, and one further out. */
+/**
+ * Opens a map with many markers, and waits until all tiles in view are loaded. Returns one marker near the
+ * center of the screen, and one further out.
+ */
 async function openMap(options?: PhoneOptions) {
   const opened = await newPhone(options);
   const { page } = opened;
@@ -35,7 +41,7 @@ it('a drag that starts on a marker keeps moving the map when the marker disappea
   const [x, y] = await centerOf(central);
   const [startX, startY] = await centerOf(other);
   const halfway = () => central.evaluate((marker) => marker.remove());
-  await drag(page, [x, y], [x + 60, y + 80], { halfway, restMs: 150 });
+  await drag(page, [x, y], [x + 60, y + 80], { ...WITHOUT_GLIDING, halfway });
   const [endX, endY] = await centerOf(other);
   // The map ignores the first pixels of a drag, because a resting finger trembles.
   expect(endX - startX).toBeGreaterThan(48);
@@ -48,9 +54,9 @@ it('a drag still moves the map if the browser didn’t report the end of the pre
   await page.evaluate(() =>
     addEventListener('pointerup', (event) => event.stopImmediatePropagation(), { capture: true, once: true }),
   );
-  await drag(page, [180, 300], [180, 340], { restMs: 150 });
+  await drag(page, [180, 300], [180, 340], WITHOUT_GLIDING);
   const [startX, startY] = await centerOf(other);
-  await drag(page, [180, 300], [120, 300], { restMs: 150 });
+  await drag(page, [180, 300], [120, 300], WITHOUT_GLIDING);
   const [endX, endY] = await centerOf(other);
   expect(startX - endX).toBeGreaterThan(48);
   expect(startX - endX).toBeLessThan(61);
@@ -67,7 +73,7 @@ it('two fingers zoom the map around the point between them', async () => {
       [x - 40 - 40 * share, y],
       [x + 40 + 40 * share, y],
     ],
-    { restMs: 150 },
+    WITHOUT_GLIDING,
   );
   const [centralX, centralY] = await centerOf(central);
   expect(Math.hypot(centralX - x, centralY - y)).toBeLessThan(2);
@@ -88,7 +94,8 @@ describe('a marker on the map', () => {
   it('isn’t activated by a drag that starts on the marker', async () => {
     const { page, markers, central } = await openMapWithTargets();
     const [x, y] = await centerOf(central);
-    await drag(page, [x, y], [x, y + 40], { restMs: 150 });
+    await drag(page, [x, y], [x, y + 40], WITHOUT_GLIDING);
+    // If the browser sent a click after the drag, it would arrive within this time.
     await page.waitForTimeout(100);
     expect(await markers.count()).toBe(MARKERS);
   });
@@ -100,12 +107,13 @@ describe('a marker on the map', () => {
       await page.waitForTimeout(50);
       return String(await centerOf(central)) !== String(before);
     };
-    // On a busy machine, it can take several drags to make the map glide.
+    // On a busy machine, it can take several drags to make the map glide. The test's timeout limits them.
     for (let distance = 60; !(await isGliding()); distance = -distance)
       await drag(page, [100, 400], [100, 400 + distance], { steps: 5 });
     await page.touchscreen.tap(...(await centerOf(central)));
     expect(await markers.count()).toBe(MARKERS);
 
+    // Wait until the next tap no longer counts as the second one of a double tap.
     await page.waitForTimeout(400);
     await page.touchscreen.tap(...(await centerOf(central)));
     expect(await markers.count()).toBe(MARKERS - 1);
@@ -113,7 +121,8 @@ describe('a marker on the map', () => {
 });
 
 it('the map loads completely on a screen that shows more tiles than the cache can store', async () => {
+  // `openMap` fails unless all tiles in view load.
   const { page } = await openMap({ viewport: { width: 1600, height: 2400 } });
   const tiles = page.locator('[data-testid=map] img:not([data-testid=marker] img)');
-  expect(await tiles.count()).toBeGreaterThan(64);
+  expect(await tiles.count()).toBeGreaterThan(TILE_CACHE_SIZE);
 });
