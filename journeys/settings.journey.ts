@@ -91,7 +91,8 @@ describe('teen mode', () => {
   it('lets the user open the settings, and log out there', async () => {
     const { page, lockedApp } = await startInTeenMode();
     await lockedApp.getByText('设置', { exact: true }).click();
-    await page.getByTestId('setting_index').getByText('退出登录').waitFor();
+    await logOut(page);
+    await page.getByTestId('login_main').waitFor();
   });
 
   it('ends when the user enters the right PIN after a wrong one', async () => {
@@ -125,6 +126,7 @@ it('a privacy setting that the user changes on one device is updated on their ot
   await second.hidden.tap();
   await expect.poll(second.isOn).toBe('true');
   expect(await first.isOn()).toBe('false');
+  // The second login has disconnected the first device. A dialog there offers to connect it again.
   await first.page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
   await expect.poll(first.isOn, { timeout: 10_000 }).toBe('true');
 });
@@ -138,9 +140,9 @@ async function logIn(page: Page, phone: string, password: string) {
   await page.getByRole('button', { name: '登录', exact: true }).click();
 }
 
+/** Logs out on the settings page, which must be open. */
 async function logOut(page: Page) {
-  await openLink(page, '/me_setting_index');
-  await row(page, '退出登录').click();
+  await buttonOn(page, 'setting_index', '退出登录').click();
   await page.getByTestId('confirm_dialog').getByRole('button', { name: '退出登录' }).click();
 }
 
@@ -166,6 +168,7 @@ it('a user can change the phone number and log in with the new one', async () =>
   await buttonOn(page, 'setting_new_phone', '提交').click();
   await page.getByText(`${newNumber.slice(0, 3)}****${newNumber.slice(7)}`).waitFor();
 
+  await openLink(page, '/me_setting_index');
   await logOut(page);
   await logIn(page, newNumber, account.password);
   await page.getByTestId('main').waitFor();
@@ -188,6 +191,7 @@ it('a user can change the password and log in with the new one', async () => {
   await buttonOn(page, 'setting_password', '提交').click();
   await page.getByTestId('setting_password').waitFor({ state: 'detached' });
 
+  await openLink(page, '/me_setting_index');
   await logOut(page);
   await logIn(page, account.phone, newPassword);
   await page.getByTestId('main').waitFor();
