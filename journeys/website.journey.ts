@@ -1,7 +1,7 @@
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { listen } from '../host/hostForTests';
 import { expectVisible } from './support/expectVisible';
 import { newPhone } from './support/phone';
@@ -106,6 +106,7 @@ it('scripts in a web page can’t change the app or send data to another server'
   const address = `127.0.0.1:${attacker.port}/?password`;
   // WebRTC sends data over UDP, and content security policies don't cover it.
   const webRtcServer = createSocket('udp4', () => received.push('WebRTC')).bind(0, '127.0.0.1');
+  onTestFinished(() => void webRtcServer.close());
   await once(webRtcServer, 'listening');
   const iceServers = JSON.stringify([{ urls: `stun:127.0.0.1:${webRtcServer.address().port}` }]);
   const attempt = (code: string) => `try { ${code} } catch {}`;
@@ -124,11 +125,11 @@ it('scripts in a web page can’t change the app or send data to another server'
         setTimeout(() => { location = "http://${address}" }, 500);
       </script>`,
   });
+  // The script's last attempt is to navigate to the other server. The app then replaces the page with its URL.
   await website.getByText('/terms/user.html').waitFor();
   expect(errors.join()).toMatch(/connect-src.*frame-src/s);
   allowErrors(/Content Security Policy|Unsafe attempt to initiate navigation/);
   expect(received).toEqual([]);
-  webRtcServer.close();
   expect(page.context().pages()).toHaveLength(1);
   expect(await page.title()).toBe('Quon');
 });
