@@ -156,7 +156,7 @@ export class ImUsers {
     const reply = await this.context.people.mergeReply(User.getMetaByImUids(uids), peopleIn);
     if (this.context.signal.aborted) return;
     if (!reply) {
-      void this.fetchLater(uids);
+      this.fetchLater(uids).catch(this.context.reportError);
       return;
     }
     this.backoff.reset();
