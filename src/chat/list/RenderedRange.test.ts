@@ -19,7 +19,7 @@ const message = (number: number) => ({
 
 beforeEach(() => {
   messages = new ChatMessages();
-  messages.add(Array.from({ length: MESSAGE_COUNT }, (_, index) => message(index + 1)));
+  messages.addHistory(Array.from({ length: MESSAGE_COUNT }, (_, index) => message(index + 1)));
   range = new RenderedRange(messages);
 });
 
@@ -70,10 +70,10 @@ describe('the message list of a chat', () => {
   });
 
   it('delays rendering a new message while the user is scrolled far up', () => {
-    messages.add([message(MESSAGE_COUNT + 1)]);
+    messages.addHistory([message(MESSAGE_COUNT + 1)]);
     expect(isRendered(MESSAGE_COUNT + 1)).toBe(true);
     scrollTo(3000);
-    messages.add([message(MESSAGE_COUNT + 2)]);
+    messages.addHistory([message(MESSAGE_COUNT + 2)]);
     expect(isRendered(MESSAGE_COUNT + 2)).toBe(false);
   });
 

@@ -48,7 +48,7 @@ describe('ChatHistory', () => {
     const sync = messages.syncChannelMessages.bind(messages);
     vi.spyOn(messages, 'syncChannelMessages').mockImplementationOnce(async (...from) => {
       const page = await sync(...from);
-      chat.messages.add(page.messages);
+      chat.messages.addHistory(page.messages);
       return page;
     });
     await chat.history.loadMore();

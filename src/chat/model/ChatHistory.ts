@@ -89,7 +89,7 @@ export class ChatHistory {
       const from = { orderSeq, direction: 'newer' as const };
       const { messages, isComplete } = await im.messages.syncChannelMessages(channel, from);
       if (isComplete) {
-        this.messages.add(messages);
+        this.messages.addHistory(messages);
         orderSeq = messages.at(-1)?.orderSeq ?? newer.orderSeq;
       } else {
         await backoff.wait();
@@ -115,11 +115,11 @@ export class ChatHistory {
     const messageAfterPage = this.messages.oldest;
     // An `orderSeq` of 0 requests the newest page.
     const from = { orderSeq: messageAfterPage?.orderSeq ?? 0, size };
-    const page = await im.messages.syncChannelMessages(channel, from, this.messages.add);
+    const page = await im.messages.syncChannelMessages(channel, from, this.messages.addHistory);
     if (hasPageFailed(page)) return this.retryLater();
 
     const oldestBefore = this.messages.oldest;
-    this.messages.add(page.messages);
+    this.messages.addHistory(page.messages);
     runInAction(() => {
       this.hasLoadedAll = !page.hasMore;
     });

@@ -24,16 +24,16 @@ const orderOf = (messages: ChatMessages) =>
 describe('ChatMessages', () => {
   it('sorts messages that arrive in any order', () => {
     const messages = new ChatMessages();
-    messages.add([11, 12, 13, 14, 15].map((seq) => numbered(seq)));
-    messages.add([6, 7, 9, 10].map((seq) => numbered(seq)));
-    messages.add([numbered(16), numbered(8)]);
+    messages.addHistory([11, 12, 13, 14, 15].map((seq) => numbered(seq)));
+    messages.addHistory([6, 7, 9, 10].map((seq) => numbered(seq)));
+    messages.addHistory([numbered(16), numbered(8)]);
     expect(orderOf(messages)).toBe('6 7 8 9 10 11 12 13 14 15 16');
   });
 
   it('doesn’t add a message twice', () => {
     const messages = new ChatMessages();
-    messages.add([numbered(2), numbered(3)]);
-    messages.add([numbered(1), numbered(2)]);
+    messages.addHistory([numbered(2), numbered(3)]);
+    messages.addHistory([numbered(1), numbered(2)]);
     expect(orderOf(messages)).toBe('1 2 3');
   });
 
@@ -45,32 +45,32 @@ describe('ChatMessages', () => {
     expect(liveIn(emptyChat)).toEqual(['no 1']);
 
     const chatWithHistory = new ChatMessages();
-    chatWithHistory.add([numbered(1)]);
+    chatWithHistory.addHistory([numbered(1)]);
     chatWithHistory.addNew([numbered(2), numbered(3)]);
     expect(liveIn(chatWithHistory)).toEqual(['no 2', 'no 3']);
   });
 
   it('removes a message', () => {
     const messages = new ChatMessages();
-    messages.add([numbered(1), numbered(2), numbered(3)]);
+    messages.addHistory([numbered(1), numbered(2), numbered(3)]);
     messages.remove('no 2');
     expect(orderOf(messages)).toBe('1 3');
   });
 
   it('keeps unsent messages at the end until they are sent', () => {
     const messages = new ChatMessages();
-    messages.add([sending('first', 1), sending('second', 2), sending('third', 3)]);
-    messages.add([numbered(6)]);
+    messages.addHistory([sending('first', 1), sending('second', 2), sending('third', 3)]);
+    messages.addHistory([numbered(6)]);
     expect(orderOf(messages)).toBe('6 first second third');
     messages.replace(numbered(7, { clientMsgNo: 'first' }));
     messages.replace(numbered(8, { clientMsgNo: 'second' }));
-    messages.add([numbered(9)]);
+    messages.addHistory([numbered(9)]);
     expect(orderOf(messages)).toBe('6 first second 9 third');
   });
 
   it('doesn’t re-render the list when the server accepts a message that stays in place', () => {
     const messages = new ChatMessages();
-    messages.add([sending('first', 1), sending('second', 2)]);
+    messages.addHistory([sending('first', 1), sending('second', 2)]);
     const { blocks } = messages;
     messages.replace(numbered(7, { clientMsgNo: 'first' }));
     expect(messages.blocks).toBe(blocks);
@@ -78,16 +78,16 @@ describe('ChatMessages', () => {
 
   it('shows failed messages above messages that are still being sent', () => {
     const messages = new ChatMessages();
-    messages.add([sending('first', 1), sending('second', 2)]);
+    messages.addHistory([sending('first', 1), sending('second', 2)]);
     messages.replace({ ...sending('second', 2), orderSeq: 1, status: MessageStatus.failed });
-    messages.add([numbered(1)]);
+    messages.addHistory([numbered(1)]);
     expect(orderOf(messages)).toBe('second 1 first');
   });
 
   it('notifies only the observers of the message that has changed', () => {
     const messages = new ChatMessages();
-    messages.add([numbered(1), numbered(2)]);
-    messages.add([numbered(3)]);
+    messages.addHistory([numbered(1), numbered(2)]);
+    messages.addHistory([numbered(3)]);
     const notified: string[] = [];
     autorun(() => notified.push(`one ${messages.get('no 1')?.status}`));
     autorun(() => notified.push(`two ${messages.get('no 2')?.status}`));
@@ -95,14 +95,14 @@ describe('ChatMessages', () => {
     autorun(() => notified.push(`quote of ${messages.getByMessageId('id 4')?.clientMsgNo}`));
     notified.length = 0;
     messages.replace(numbered(2, { status: 1 }));
-    messages.add([numbered(4)]);
+    messages.addHistory([numbered(4)]);
     expect(notified).toEqual(['two 1', 'quote of no 4']);
   });
 
   it('updates the quote in a reply when the quoted message is recalled', () => {
     const messages = new ChatMessages();
     const quoted = numbered(1);
-    messages.add([numbered(8, { quoted })]);
+    messages.addHistory([numbered(8, { quoted })]);
     messages.replace({ ...quoted, extra: { ...quoted.extra, revoke: true } });
     expect(messages.get('no 8')!.quoted).toMatchObject({ extra: { revoke: true }, isDeleted: false });
   });
@@ -110,7 +110,7 @@ describe('ChatMessages', () => {
   it('updates the quote in a reply when the quoted message is deleted', () => {
     const messages = new ChatMessages();
     const reply = { rootMid: '', messageId: 'id 2', messageSeq: 2, fromUid: '', fromName: '' };
-    messages.add([
+    messages.addHistory([
       numbered(2),
       numbered(8, { quoted: numbered(1) }),
       numbered(9, { body: { ...TextContent.create(), reply } }),

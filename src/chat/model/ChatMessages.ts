@@ -26,7 +26,7 @@ export class ChatMessages {
     return this.records.get(clientMsgNo);
   }
 
-  /** Whether the message was recalled or deleted. */
+  /** Whether the message was recalled or deleted. Also true for messages that aren't loaded. */
   isGone(clientMsgNo: string): boolean {
     return this.get(clientMsgNo)?.extra.revoke ?? true;
   }
@@ -62,7 +62,7 @@ export class ChatMessages {
   }
 
   /** Adds messages from the chat's history in the right order, and skips those that are already loaded. */
-  add(messages: readonly MessageRecord[]): void {
+  addHistory(messages: readonly MessageRecord[]): void {
     const { oldest } = this;
     const added = this.storeMissing(messages);
     // Pages of the history are usually older than all loaded messages. Those are added in whole blocks, which
@@ -72,7 +72,7 @@ export class ChatMessages {
     for (const message of added.slice(older.length)) this.insert(message);
   }
 
-  /** Like `add`, for messages that were sent or received while the chat is open. */
+  /** Like `addHistory`, for messages that were sent or received while the chat is open. */
   addNew(messages: readonly MessageRecord[]): void {
     for (const message of this.storeMissing(messages)) this.insert(message);
   }

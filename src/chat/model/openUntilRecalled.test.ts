@@ -7,7 +7,7 @@ import { openUntilRecalled } from './openUntilRecalled';
 it('a page that the user opened from a chat message closes when the message is recalled', async () => {
   const messages = new ChatMessages();
   const place = { ...emptyMessage, clientMsgNo: 'place' };
-  messages.add([place]);
+  messages.addHistory([place]);
   const open = () => navigator.openLayer({ kind: 'page', view: () => null });
   void open();
   const { top: chat } = navigator;
