@@ -97,7 +97,7 @@ describe('text typed before the stored draft has loaded', () => {
     await eventually(() => expect(input.text).toBe('half a sentence'));
   });
 
-  it('is saved together with the draft if the app is hidden while the draft loads', async () => {
+  it('is saved together with the draft, even while the draft is still loading', async () => {
     const { app, chat, input, finishLoading } = await openChatWithSlowDraft();
     input.reset('ence');
     await eventually(() => expect(chat.channel).toBeDefined());

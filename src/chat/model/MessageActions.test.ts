@@ -51,6 +51,8 @@ describe('resending a message', () => {
     app.phone.network = ['wifi'];
     await eventually(() => expect(app.im.connection.isSessionReady()).toBe(true));
     const sent = chat.actions.resend(chat.messages.newest!);
+    expect(navigator.top?.props.title).toBe(t('resendMessage'));
+    expect(chat.messages.newest?.status).toBe(MessageStatus.failed);
     navigator.close(navigator.top, true);
     await sent;
     await untilNewestHasStatus(chat, MessageStatus.sent);
@@ -111,6 +113,9 @@ describe('deleting a message', () => {
 });
 
 describe('clearing a chat', () => {
+  /** `ImMessage.offset` is the request that clears a chat on the server. */
+  const spyOnClearRequest = () => vi.spyOn(ImMessage, 'offset');
+
   it('deletes all messages from the phone and the server', async () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
@@ -124,7 +129,7 @@ describe('clearing a chat', () => {
   it('keeps all messages if the server refuses', async () => {
     const chat = openChat(await world.startApp(ann));
     await receive(chat, 'hello');
-    vi.spyOn(ImMessage, 'offset').mockResolvedValueOnce(false);
+    spyOnClearRequest().mockResolvedValueOnce(false);
     await chat.actions.clearAll();
     expect(textsOf(chat)).toEqual(['hello']);
   });
@@ -141,7 +146,7 @@ describe('clearing a chat', () => {
     const chat = openChat(app);
     await receive(chat, 'hello');
     const clear = ImMessage.offset;
-    vi.spyOn(ImMessage, 'offset').mockImplementationOnce(async (...upTo) => {
+    spyOnClearRequest().mockImplementationOnce(async (...upTo) => {
       world.say(ben, ann, 'new');
       await eventually(() => expect(textsOf(chat)).toEqual(['hello', 'new']));
       return clear(...upTo);
@@ -157,7 +162,7 @@ describe('clearing a chat', () => {
     await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
     const chat = openChat(app);
     await eventually(() => expect(textsOf(chat)).toHaveLength(20));
-    vi.spyOn(ImMessage, 'offset').mockRejectedValueOnce(new ConnectError('No response', Code.Unavailable));
+    spyOnClearRequest().mockRejectedValueOnce(new ConnectError('No response', Code.Unavailable));
     await chat.actions.clearAll();
     await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
     expect(textsOf(chat)).toEqual([]);

@@ -18,7 +18,10 @@ async function openLoadedChat(): Promise<{ app: TestApp; chat: ReturnType<typeof
   return { app, chat };
 }
 
-/** Makes Ann a member, because only members can hide read receipts, and lets her follow Ben. */
+/**
+ * Makes Ann a member, because only members can hide read receipts. Also lets her follow Ben: if she didn't,
+ * the server would drop her read receipts, and the tests couldn't detect that the app sends them.
+ */
 function makeMemberWhoFollowsBen(): void {
   const { memberships, relations } = world.backend;
   memberships.extend(ann.id, 1, 1, '');

@@ -16,6 +16,8 @@ import {
 
 startWorldForEachTest();
 
+const tokenOf = ({ services }: TestApp) => services.store.getString(`${ann.id}_im_token`);
+
 describe('ensureStarted of the chat client', () => {
   it('opens only one connection when it is called twice at the same time', async () => {
     const getConnInfo = vi.spyOn(ImUser, 'getConnInfoNew');
@@ -41,9 +43,11 @@ describe('ensureStarted of the chat client', () => {
 
   it('fetches a new token when the server refuses the current token', async () => {
     const app = await world.startApp(ann);
+    const refusedToken = tokenOf(app);
     world.backend.messenger.disconnect(ann.id);
     await eventually(() => expect(app.im.connection.isSessionReady()).toBe(false));
     await untilConnected(app);
+    expect(tokenOf(app)).not.toBe(refusedToken);
   });
 
   it('reconnects with the same token when the server’s address has changed', async () => {
@@ -52,7 +56,7 @@ describe('ensureStarted of the chat client', () => {
     vi.spyOn(ImUser, 'getConnInfoNew').mockResolvedValueOnce(unreachable);
     await app.im.ensureStarted();
     await untilConnected(app);
-    expect(app.services.store.getString(`${ann.id}_im_token`)).toBe(unreachable.token);
+    expect(tokenOf(app)).toBe(unreachable.token);
   });
 });
 

@@ -149,9 +149,9 @@ describe('uploadAttachment', () => {
     const { path: localPath, send, checkRequests } = await startChat();
     const { url } = (await send(ImageContent.create({ localPath })))!;
     const objectKey = url.replace('https://media.quon.test/', '');
-    expect(checkRequests).toEqual([
-      { objectKey, bucketName: 'quon-im', channelId: 'quon-8', detectId: '71750235400' },
-    ]);
+    const userId = 7;
+    const detectId = `${userId}${Date.now() / 1000}`;
+    expect(checkRequests).toEqual([{ objectKey, bucketName: 'quon-im', channelId: 'quon-8', detectId }]);
   });
 
   it('requests no moderation check for a photo that is sent to customer service', async () => {
@@ -170,6 +170,7 @@ describe('uploadAttachment', () => {
     await sendSnaps(1);
     setCheckResult(ImageCheckResult.PASS);
     await sendSnaps(2);
+    // The rejected picture doesn't count, so only the seventh picture is sent without a check.
     expect(checkRequests).toHaveLength(6);
   });
 

@@ -105,13 +105,16 @@ describe('MessageSearch', () => {
     await receive('山路');
     const hits = await app.im.messages.search('山');
     const finished = createDeferred<typeof hits>();
-    const findChats = vi.spyOn(app.im.messages, 'search').mockReturnValue(finished.promise);
+    let showFirst = (_hits: typeof hits): void => {};
+    const findChats = vi.spyOn(app.im.messages, 'search').mockImplementation((_, onFirstHits) => {
+      showFirst = onFirstHits!;
+      return finished.promise;
+    });
     const searching = searchFor('山');
     await eventually(() => expect(findChats).toHaveBeenCalled());
-    const [[, showFirst]] = findChats.mock.calls as [Parameters<typeof app.im.messages.search>];
-    showFirst!([]);
+    showFirst([]);
     expect(foundTexts()).toBeUndefined();
-    showFirst!(hits);
+    showFirst(hits);
     expect(foundTexts()).toEqual(['山路']);
     finished.resolve([]);
     await searching;

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ANN, conversation, info, packet, range } from '../store/testRecords';
 import { startManagers } from './testManagers';
 
@@ -13,6 +13,11 @@ beforeEach(async () => {
   im.events.newMessages.add('test', (messages, kind) => events.push(`${messages.length} new (${kind})`));
   im.events.conversationsRefreshed.add('test', ([item]) => events.push(`${item!.unreadCount} unread`));
   im.events.channelRefreshed.add('test', ({ mute }) => events.push(mute ? 'muted' : 'not muted'));
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 const sync = () => im.conversations.syncConversations(() => events.push('done'));
@@ -49,19 +54,18 @@ describe('syncConversations', () => {
     expect(events).toEqual(['done']);
   });
 
-  it('rejects if the request fails', async () => {
+  it('calls `done` and then rejects if the request fails', async () => {
     im.api.syncConversations.mockResolvedValue(undefined);
     await expect(sync()).rejects.toThrow('No answer');
     expect(events).toEqual(['done']);
   });
 
-  it('rejects if the server doesn’t reply within 15 s', async () => {
+  it('rejects without calling `done` if the server doesn’t reply within 15 s', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     im.api.syncConversations.mockReturnValue(new Promise(() => {}));
     const outcome = expect(sync()).rejects.toThrow('No answer within 15000 ms');
     await vi.advanceTimersByTimeAsync(15_000);
     await outcome;
-    vi.useRealTimers();
     expect(events).toEqual([]);
   });
 
@@ -140,10 +144,9 @@ describe('the first sync', () => {
     await restartAfterSync();
     // Each reading of the clock adds one second. The database then stores only one history per call.
     let now = 0;
-    const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
+    vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
     const showFirst = vi.fn();
     await im.messages.search('message 1', showFirst);
-    clock.mockRestore();
     expect(showFirst.mock.calls).toMatchObject([[[{ searchableWord: '' }]]]);
   });
 });

@@ -17,13 +17,13 @@ beforeEach(async () => {
 });
 
 const stored = async () => (await im.messages.syncChannelMessages(chat)).messages;
-const numbers = (page: { messages: readonly MessageRecord[] }) =>
+const seqsOf = (page: { messages: readonly MessageRecord[] }) =>
   page.messages.map((message) => message.messageSeq);
 
 describe('onRecv', () => {
   it('notifies listeners once per batch of messages', async () => {
     const listener = vi.fn();
-    im.events.newMessages.add('chat', (messages) => listener({ messages: numbers({ messages }) }));
+    im.events.newMessages.add('chat', (messages) => listener({ messages: seqsOf({ messages }) }));
     im.events.conversationsRefreshed.add('list', ([item]) => listener({ unread: item!.unreadCount }));
     await im.messages.onRecv([packet(1), packet(2)]);
     expect(listener.mock.calls).toEqual([[{ messages: [1, 2] }], [{ unread: 2 }]]);
@@ -66,7 +66,7 @@ it('a sync announces missed messages, even if a newer message has already arrive
   im.api.syncConversations.mockResolvedValueOnce(undefined);
   await expect(im.conversations.syncConversations(() => {})).rejects.toThrow('No answer');
   const announced = vi.fn();
-  im.events.newMessages.add('test', (messages) => announced(numbers({ messages })));
+  im.events.newMessages.add('test', (messages) => announced(seqsOf({ messages })));
   im.api.syncConversations.mockResolvedValueOnce([conversation([2, 3, 4], { unread: 3 })]);
   await im.conversations.syncConversations(() => {});
   expect(im.api.syncConversations.mock.calls).toEqual([[''], [`${ANN}:1:1`], [`${ANN}:1:1`]]);
@@ -90,7 +90,7 @@ describe('syncChannelMessages', () => {
     const newest = await im.messages.syncChannelMessages(chat);
     const middle = await im.messages.syncChannelMessages(chat, { orderSeq: orderSeqOf(31) });
     const oldest = await im.messages.syncChannelMessages(chat, { orderSeq: orderSeqOf(11) });
-    expect([newest, middle, oldest].map(numbers)).toEqual([range(31, 50), range(11, 30), range(1, 10)]);
+    expect([newest, middle, oldest].map(seqsOf)).toEqual([range(31, 50), range(11, 30), range(1, 10)]);
     expect([newest, middle, oldest].map(({ hasMore }) => hasMore)).toEqual([true, true, false]);
   });
 
@@ -105,13 +105,13 @@ describe('syncChannelMessages', () => {
   it('fills gaps in the stored messages with messages from the server', async () => {
     serve(300);
     await im.messages.onRecv([...range(1, 30), 300].map((seq) => packet(seq)));
-    expect(numbers(await im.messages.syncChannelMessages(chat))).toEqual(range(281, 300));
+    expect(seqsOf(await im.messages.syncChannelMessages(chat))).toEqual(range(281, 300));
   });
 
   it('returns a full page of 20 messages even if some messages were deleted', async () => {
     serve(60, range(25, 45));
     const page = await im.messages.syncChannelMessages(chat);
-    expect(numbers(page)).toEqual([...range(20, 24), ...range(46, 60)]);
+    expect(seqsOf(page)).toEqual([...range(20, 24), ...range(46, 60)]);
     expect(page.hasMore).toBe(true);
   });
 
@@ -133,7 +133,7 @@ describe('syncChannelMessages', () => {
     let orderSeq = 0;
     for (;;) {
       const page = await im.messages.syncChannelMessages(chat, { orderSeq });
-      seqs.unshift(...numbers(page));
+      seqs.unshift(...seqsOf(page));
       if (!page.hasMore) return seqs;
       orderSeq = page.messages[0]!.orderSeq;
     }
@@ -163,7 +163,7 @@ describe('syncChannelMessages', () => {
     im.api.syncChannelMessages.mockResolvedValue([]);
     await im.messages.clearChannelMessages(chat, 30);
     reply();
-    expect(numbers(await request)).toEqual([]);
+    expect(seqsOf(await request)).toEqual([]);
     expect(await stored()).toEqual([]);
   });
 
@@ -174,7 +174,7 @@ describe('syncChannelMessages', () => {
     await im.messages.onRecv([packet(8), packet(9)]);
     im.api.syncChannelMessages.mockResolvedValue(reply);
     const page = await im.messages.syncChannelMessages(chat);
-    expect(numbers(page)).toEqual([8, 9]);
+    expect(seqsOf(page)).toEqual([8, 9]);
     expect(page.hasMore).toBe(true);
   });
 

@@ -14,6 +14,9 @@ import {
   write,
 } from './testStore';
 
+/** In seconds, like the timestamps of messages. */
+const RESENT_AT = 1_800_000_200;
+
 beforeEach(openStore);
 
 describe('outgoing messages', () => {
@@ -33,7 +36,7 @@ describe('outgoing messages', () => {
     expect(markFailed(message)?.conversation?.lastClientMsgNo).toBe('a');
     expect(store.receive([packet(2)]).conversations).toMatchObject([{ lastClientMsgNo: 'no-2' }]);
     expect(clientMsgNos(page().messages)).toEqual(['no-1', 'a', 'no-2']);
-    store.startResend('a', 1_800_000_200);
+    store.startResend('a', RESENT_AT);
     expect(clientMsgNos(page().messages)).toEqual(['no-1', 'no-2', 'a']);
   });
 
@@ -109,13 +112,13 @@ describe('outgoing messages', () => {
     const message = write('a');
     acknowledge(message, 1);
     expect(markFailed(message)).toBeUndefined();
-    expect(store.startResend('a', 1_800_000_200)?.message.status).toBe(MessageStatus.sent);
+    expect(store.startResend('a', RESENT_AT)?.message.status).toBe(MessageStatus.sent);
   });
 
   it('can’t be sent again after the user has deleted them', () => {
     markFailed(write('a'));
     store.deleteMessage('a');
-    expect(store.startResend('a', 1_800_000_200)).toBeUndefined();
+    expect(store.startResend('a', RESENT_AT)).toBeUndefined();
     expect(store.failUnsent(0)).toEqual([]);
   });
 
