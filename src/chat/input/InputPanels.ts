@@ -10,7 +10,10 @@ type InputPanel = 'emoji' | 'functions';
  */
 type InputMode = InputPanel | 'text' | 'openingKeyboard' | 'voice';
 
-/** On-screen keyboards open faster than this. If none has opened, the phone has a hardware keyboard. */
+/**
+ * How long the input bar keeps a panel's space for the keyboard. On-screen keyboards open faster than this.
+ * With a hardware keyboard, the space closes afterwards.
+ */
 const KEYBOARD_TIMEOUT_MS = 600;
 
 /**
@@ -43,8 +46,8 @@ export class InputPanels {
   }
 
   /**
-   * Whether the input bar keeps space for a panel. When the keyboard replaces a panel, the space stays while
-   * the keyboard opens, so that the input bar doesn't move.
+   * Whether the input bar keeps space for a panel. When the keyboard replaces a panel, the space stays for
+   * `KEYBOARD_TIMEOUT_MS`, so that the input bar doesn't move while the keyboard opens.
    */
   get reservesSpace(): boolean {
     return this.panel !== undefined || this.mode === 'openingKeyboard';

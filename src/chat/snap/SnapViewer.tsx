@@ -22,8 +22,13 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
   const canView = snap.state !== 'loading' && snap.state !== 'failed';
   // While there is no photo to view, a tap closes the page. A touch that the browser cancels isn't a tap.
   const hold = useHold({
-    onStart: () => canView && snap.press(),
-    onEnd: ({ type }) => (canView || type === 'pointercancel' ? snap.release() : close()),
+    onStart: () => {
+      if (canView) void snap.press();
+    },
+    onEnd: ({ type }) => {
+      if (canView || type === 'pointercancel') snap.release();
+      else close();
+    },
   });
   return (
     <button
@@ -34,7 +39,11 @@ export default observer(function SnapViewer({ options }: { options: SnapViewerOp
       onContextMenu={(event) => event.preventDefault()}
       // `detail` is 0 if the button was pressed with a keyboard or screen reader. Such users can't hold the
       // photo, so it stays visible until the countdown ends.
-      onClick={({ detail }) => detail === 0 && (canView ? void snap.press() : close())}
+      onClick={({ detail }) => {
+        if (detail !== 0) return;
+        if (canView) void snap.press();
+        else close();
+      }}
     >
       {url && (
         <img

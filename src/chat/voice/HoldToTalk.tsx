@@ -51,17 +51,19 @@ const isButtonKey = ({ key }: KeyboardEvent) => key === ' ' || key === 'Enter';
 /** Covers the lower part of the chat while the user records. */
 const RecordingOverlay = observer(function RecordingOverlay({ voice }: { voice: VoiceInput }) {
   const { willCancel, elapsedSeconds } = voice;
-  const size = willCancel ? 53 : 41;
+  // There is one icon file for each size.
+  const iconSize = willCancel ? 53 : 41;
   return (
     <div className={styles.overlay} data-cancel={willCancel} data-testid="voice_recording">
       <span role="status">{t(willCancel ? 'releaseToCancel' : 'releaseToSend')}</span>
       <AppImage
         source="asset"
-        path={`assets/images/voice_cancel_${size}.svg`}
-        width={size}
+        path={`assets/images/voice_cancel_${iconSize}.svg`}
+        width={iconSize}
         className={styles.icon}
       />
       <div className={styles.pill}>
+        {/* As wide as the time on the other side, so that the animation is centered. */}
         <span />
         <AppImage
           source="asset"

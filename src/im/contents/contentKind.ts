@@ -4,7 +4,10 @@ import { isJsonMap, type JsonMap, readIntFromJson, readNumberFromJson, readStrin
 interface Field<Value> {
   key: string;
   isSearchable?: boolean;
-  /** The field's key in payloads from old clients, which contain all fields at the top level. */
+  /**
+   * The field's key in payloads from old clients, which contain all fields at the top level. In kinds
+   * whose fields are always there, it must be the same as `key`.
+   */
   flatKey: string;
   /** The field's value in content that `create` makes, unless another value is given. */
   initial: Value;
@@ -29,11 +32,11 @@ interface IntOptions {
   missing?: number;
 }
 
-export function int(key: string, options: IntOptions = {}) {
+export function int(key: string, options: IntOptions = {}): Field<number> {
   const { flatKey = key, initial = 0, missing = 0 } = options;
   const read = (json: JsonMap, at: string) =>
     (json[at] ?? null) === null ? missing : readIntFromJson(json, at);
-  return { key, flatKey, initial, read } satisfies Field<number>;
+  return { key, flatKey, initial, read };
 }
 
 export function float(key: string): Field<number> {

@@ -23,7 +23,7 @@ export class ImEvents {
   readonly messageRefreshed: Listeners<[MessageRecord]>;
   /** New messages, oldest first. */
   readonly newMessages: Listeners<[messages: readonly MessageRecord[], kind: ArrivalKind]>;
-  /** The server has accepted a message from the user. */
+  /** The server has accepted a message from the user. `messageRefreshed` is notified as well. */
   readonly messageAccepted: Listeners<[MessageRecord]>;
   /** The server has accepted a message that the user has deleted in the meantime. */
   readonly sentAfterDelete: Listeners<[MessageRecord]>;

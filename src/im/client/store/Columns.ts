@@ -54,7 +54,7 @@ export class Columns<Row extends object> {
 
   /**
    * Like `insert` and `values`, but leaves out fields that are empty. The table's default values must be the
-   * same as in the empty record.
+   * same as in the empty record, and at least one field must be filled.
    */
   insertFilled(record: Row): { sql: string; args: SqlValue[] } {
     const filled = this.columns.filter(({ field, empty }) => record[field] !== empty);

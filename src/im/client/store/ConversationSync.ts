@@ -65,6 +65,7 @@ export class ConversationSync {
   }
 
   private saveConversation(info: ConversationInfo, isFirstSync: boolean, arrivals: Arrivals): void {
+    // `saveMessages` appends this chat's new messages to those of the earlier chats.
     const earlierCount = arrivals.messages.length;
     const messages = this.inbox.saveMessages(isFirstSync ? this.packHistory(info) : info.messages, arrivals);
     const newMessages = arrivals.messages.slice(earlierCount);
@@ -108,8 +109,9 @@ export class ConversationSync {
   private findLastShown(conversation: ConversationRecord): string {
     const { lastClientMsgNo } = conversation;
     const newest = this.messages.newest(conversation);
+    const isUnsent = newest?.messageSeq === 0;
     const isLastStored = () => this.messages.byClientMsgNo(lastClientMsgNo) !== undefined;
-    return newest && (newest.messageSeq === 0 || isLastStored()) ? newest.clientMsgNo : lastClientMsgNo;
+    return newest && (isUnsent || isLastStored()) ? newest.clientMsgNo : lastClientMsgNo;
   }
 
   /** Stores whether the chat is muted and pinned. Returns the channel if these settings have changed. */

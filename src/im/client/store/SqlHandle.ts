@@ -72,6 +72,7 @@ export class SqlHandle {
     this.database.close();
   }
 
+  /** Cached statements keep their previous arguments, so `args` must have a value for each placeholder. */
   private use(sql: string, args: readonly SqlValue[], work: (statement: PreparedStatement) => void): void {
     const statement = this.statements.get(sql) ?? this.database.prepare(sql);
     this.statements.set(sql, statement);

@@ -73,7 +73,8 @@ async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
 
 /**
  * Opens the account's database, and returns the schema version. If the database is open in another window,
- * this worker takes it over. With `isReopening`, the call fails instead.
+ * this worker takes it over. With `isReopening`, it gives up after `LOCK_TIMEOUT_MS` instead, and
+ * notifies its page.
  */
 async function open(uid: string, schemaVersion: number, isReopening = false): Promise<number> {
   const name = `sv_${uid}`;
