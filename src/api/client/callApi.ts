@@ -16,8 +16,8 @@ import { runWithRetry } from './runWithRetry';
 import { throttle } from './throttle';
 
 export interface ApiCallOptions<Reply> {
-  /** If `guard` is false, the call sends no request and resolves as if it had failed. */
-  guard?: boolean;
+  /** If this is false, the call sends no request and resolves as if it had failed. */
+  sendIf?: boolean;
   /**
    * Limits how often the method is called (see `throttle`). Use this for data that many callers request at
    * once.
@@ -96,7 +96,7 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
     return cached as ApiResult<Output>;
   }
   const call = async () => {
-    const reply = options.guard === false ? undefined : await new ApiCall(method, request, options).run();
+    const reply = options.sendIf === false ? undefined : await new ApiCall(method, request, options).run();
     return (hasEmptyReply(method) ? reply !== undefined : reply) as ApiResult<Output>;
   };
   return options.throttle ? throttle(method, call) : call();

@@ -64,36 +64,40 @@ export const FeedPost = {
     callApi(
       post.getDetail,
       { postId },
-      { guard: checkPostId(postId), cache: `post_detail_${postId}`, ...options },
+      { sendIf: checkPostId(postId), cache: `post_detail_${postId}`, ...options },
     ),
   sharePost: (postId: number) =>
-    callApi(post.sharePost, { postId }, { guard: checkPostId(postId), cache: `share_post_${postId}` }),
+    callApi(post.sharePost, { postId }, { sendIf: checkPostId(postId), cache: `share_post_${postId}` }),
   likePost: (postId: number) =>
-    callApi(post.likePost, { postId }, { guard: checkPostId(postId), unanswered: 'throw' }),
+    callApi(post.likePost, { postId }, { sendIf: checkPostId(postId), unanswered: 'throw' }),
   dislikePost: (postId: number) =>
-    callApi(post.dislikePost, { postId }, { guard: checkPostId(postId), unanswered: 'throw' }),
+    callApi(post.dislikePost, { postId }, { sendIf: checkPostId(postId), unanswered: 'throw' }),
   modifyVisible: (postId: number, visible: schema.PostVisible) =>
-    callApi(post.modifyVisible, { postId, visible }, { guard: checkPostId(postId), unanswered: 'throw' }),
+    callApi(post.modifyVisible, { postId, visible }, { sendIf: checkPostId(postId), unanswered: 'throw' }),
   modifyReplyPerm: (postId: number, replyPerm: schema.PostReplyPerm) =>
-    callApi(post.modifyReplyPerm, { postId, replyPerm }, { guard: checkPostId(postId), unanswered: 'throw' }),
+    callApi(
+      post.modifyReplyPerm,
+      { postId, replyPerm },
+      { sendIf: checkPostId(postId), unanswered: 'throw' },
+    ),
   modifyFreeDownload: (freeDownload: boolean, postId: number) =>
     callApi(
       post.modifyFreeDownload,
       { postId, freeDownload },
-      { guard: checkPostId(postId), unanswered: 'throw' },
+      { sendIf: checkPostId(postId), unanswered: 'throw' },
     ),
   deletePost: (postId: number) =>
-    callApi(post.deletePost, { postId }, { guard: checkPostId(postId), unanswered: 'throw' }),
+    callApi(post.deletePost, { postId }, { sendIf: checkPostId(postId), unanswered: 'throw' }),
   reportPost: (report: { postId: number; category: string; opinion: string; screenshot: string[] }) =>
     callApi(post.reportPost, report, {
-      guard: checkPostId(report.postId),
+      sendIf: checkPostId(report.postId),
       unanswered: 'retry after timeout',
     }),
   forward: (originalPostId: number) =>
     callApi(
       post.forward,
       { originalPostId },
-      { guard: checkPostId(originalPostId), unanswered: 'throw without retry' },
+      { sendIf: checkPostId(originalPostId), unanswered: 'throw without retry' },
     ),
   publish: (draft: MessageInitShape<typeof schema.PublishPostReqSchema>) =>
     callApi(post.publish, draft, { unanswered: 'throw without retry' }),

@@ -21,28 +21,28 @@ export const ImMessage = {
     callApi(
       message.read,
       { channelId, ...anyChannel, messageId },
-      { guard: isMessageId(messageId), unanswered: 'throw' },
+      { sendIf: isMessageId(messageId), unanswered: 'throw' },
     ),
   delete: (channelId: string, messageIds: string[]) => {
     const sentIds = messageIds.filter(isMessageId);
     return callApi(
       message.delete,
       { channelId, ...anyChannel, messageIds: sentIds },
-      { guard: sentIds.length > 0, unanswered: 'throw' },
+      { sendIf: sentIds.length > 0, unanswered: 'throw' },
     );
   },
   revoke: (channelId: string, messageId: string) =>
     callApi(
       message.revoke,
       { channelId, ...anyChannel, messageId },
-      { guard: isMessageId(messageId), unanswered: 'throw' },
+      { sendIf: isMessageId(messageId), unanswered: 'throw' },
     ),
   /** Opens a snap, a photo that can be viewed only once. */
   flame: (channelId: string, messageId: string) =>
     callApi(
       message.flame,
       { channelId, ...anyChannel, messageId },
-      { guard: isMessageId(messageId), unanswered: 'retry after timeout' },
+      { sendIf: isMessageId(messageId), unanswered: 'retry after timeout' },
     ),
   /** Hides a channel's messages up to `messageSeq`. */
   offset: (channelId: string, messageSeq: number) =>
@@ -76,7 +76,7 @@ export const ImConversation = {
     callApi(
       conversation.delete,
       { channelId, ...anyChannel },
-      { guard: channelId !== '', unanswered: 'throw' },
+      { sendIf: channelId !== '', unanswered: 'throw' },
     ),
   clearUnread: (
     channelId: string,

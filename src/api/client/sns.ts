@@ -30,7 +30,7 @@ export const SnsRelation = {
     ),
   /** Sends no request if `userId` is 0, which means that the user isn't known yet. */
   getStatistics: (userId: number) =>
-    callApi(relation.getStatistics, { userId }, { guard: userId > 0, cache: `relation_count_${userId}` }),
+    callApi(relation.getStatistics, { userId }, { sendIf: userId > 0, cache: `relation_count_${userId}` }),
 };
 
 /** The message with which the server refuses a Sparkle that the user can't pay. It has no code of its own. */

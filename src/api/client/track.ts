@@ -6,9 +6,9 @@ import { apiEnvironment } from './environment';
 const online = Online.method;
 
 export const TrackOnline = {
-  saveData: () => callApi(online.saveData, presence, { guard: !apiEnvironment().isUsedOnOtherDevice }),
+  saveData: () => callApi(online.saveData, presence, { sendIf: !apiEnvironment().isUsedOnOtherDevice }),
   saveDataWithProvinceCode: () =>
-    callApi(online.saveDataWithProvinceCode, presence, { guard: !apiEnvironment().isUsedOnOtherDevice }),
+    callApi(online.saveDataWithProvinceCode, presence, { sendIf: !apiEnvironment().isUsedOnOtherDevice }),
   reportPushToken: (token: string) =>
     callApi(online.reportPushToken, () => {
       const { os, manufacturer } = deviceFields();
