@@ -28,7 +28,7 @@ describe('the camera', () => {
   it('reports a lost stream when the microphone is disconnected', async () => {
     const [picture, sound] = [new EventTarget(), new EventTarget()];
     const stream = { getVideoTracks: () => [picture], getTracks: () => [picture, sound] };
-    const lost = camera.lost(stream as unknown as MediaStream);
+    const lost = camera.untilLost(stream as unknown as MediaStream);
     sound.dispatchEvent(new Event('ended'));
     await expect(lost).resolves.toBeUndefined();
   });

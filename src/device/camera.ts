@@ -12,7 +12,7 @@ interface Range {
 export interface CameraAbilities {
   zoom?: Range;
   exposure?: Range;
-  focuses: boolean;
+  canFocus: boolean;
   flashes: readonly Flash[];
 }
 
@@ -66,7 +66,7 @@ export const camera = {
    * Resolves when the camera or microphone stops working, for example because another app uses it or a
    * headset is unplugged.
    */
-  lost(stream: MediaStream): Promise<void> {
+  untilLost(stream: MediaStream): Promise<void> {
     return new Promise((resolve) => {
       for (const track of stream.getTracks())
         track.addEventListener('ended', () => resolve(), { once: true });
@@ -97,11 +97,11 @@ export const camera = {
     if (lights.includes('auto')) flashes.push('auto');
     if (lights.includes('flash')) flashes.push('always');
     if (torch) flashes.push('torch');
-    return { zoom, exposure: exposureCompensation, focuses: !!focusMode?.includes('continuous'), flashes };
+    return { zoom, exposure: exposureCompensation, canFocus: !!focusMode?.includes('continuous'), flashes };
   },
 
   /** Changes settings of the camera, and ignores those that the camera doesn't support. */
-  async set(stream: MediaStream, constraints: CameraConstraints): Promise<void> {
+  async applySettings(stream: MediaStream, constraints: CameraConstraints): Promise<void> {
     const advanced = [constraints as MediaTrackConstraintSet];
     await stream
       .getVideoTracks()[0]!

@@ -2,7 +2,7 @@ import type { Root } from 'react-dom/client';
 import { navigator } from '@/app/navigation/Navigator';
 import { createErrorReporter, reportUncaughtErrors } from '@/app/phone/reportErrors';
 import { applySettings } from '@/app/settings/applySettings';
-import { fetchCommonCharacters, prepareChineseFont } from '@/app/theme/chineseFont';
+import { loadFontForAppTexts, prepareChineseFont } from '@/app/theme/chineseFont';
 import { prepareEmojiFont } from '@/app/theme/emojiFont';
 import { BackButton } from '@/device/backButton';
 import { openDevice } from '@/device/device';
@@ -50,7 +50,7 @@ export async function startApp(screen: Root): Promise<void> {
   screen.render(<AppRoot services={services} />);
   requestIdleCallback(() => {
     prepareEmojiFont();
-    fetchCommonCharacters();
+    loadFontForAppTexts();
   });
 }
 

@@ -3,7 +3,7 @@
  *
  * 1. `prepareChineseFont` runs when the app starts. On a fast network, the browser then loads each subset
  *    when a text needs it. On a slow one, it loads none, and texts use the phone's own font.
- * 2. `fetchCommonCharacters` loads the subsets for the app's own texts when the first page is visible.
+ * 2. `loadFontForAppTexts` loads the subsets for the app's own texts when the first page is visible.
  * 3. `loadPostponedChineseFont` runs when the app's pages have loaded, so that the font doesn't delay them on
  *    a slow network.
  */
@@ -48,18 +48,18 @@ export async function prepareChineseFont(): Promise<void> {
   for (const subset of document.fonts) {
     if (subset.family.includes(family)) subset.display = 'block';
   }
-  document.fonts.addEventListener('loading', showLateText);
+  document.fonts.addEventListener('loading', showLateTextInPhoneFont);
 }
 
 /** Loads the font if that was postponed. Texts stay readable while their subsets load. */
 export async function loadPostponedChineseFont(): Promise<void> {
   if (styleSheet.media === 'all') return;
   styleSheet.media = 'all';
-  await fetchCommonCharacters();
+  await loadFontForAppTexts();
 }
 
 /** Shows texts in the phone's own font if their subsets take too long to load. */
-async function showLateText(): Promise<void> {
+async function showLateTextInPhoneFont(): Promise<void> {
   while (document.fonts.status === 'loading') {
     const pending = [...document.fonts].filter(
       (subset) => subset.status === 'loading' && subset.display !== 'swap',
@@ -70,7 +70,7 @@ async function showLateText(): Promise<void> {
 }
 
 /** Loads the font subsets for the app's own texts, after the subsets for the visible text. */
-export async function fetchCommonCharacters(): Promise<void> {
+export async function loadFontForAppTexts(): Promise<void> {
   await document.fonts.ready;
   try {
     const { default: texts } = await import('../texts/zh.json');

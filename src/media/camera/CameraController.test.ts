@@ -8,10 +8,10 @@ vi.mock('@/device/camera', () => ({
   camera: {
     open: vi.fn(async () => ({})),
     hasBothLenses: async () => true,
-    abilities: vi.fn(async () => ({ focuses: false, flashes: ['off'] })),
+    abilities: vi.fn(async () => ({ canFocus: false, flashes: ['off'] })),
     takePhoto: vi.fn(async () => new Blob(['a picture'])),
     facesUser: () => false,
-    lost: vi.fn(() => new Promise(() => {})),
+    untilLost: vi.fn(() => new Promise(() => {})),
     stop: vi.fn(),
   },
 }));
@@ -100,7 +100,7 @@ it('a newly taken photo isn’t lost if the camera fails to restart after an int
 
 it('the camera page reopens a camera that has stopped, and closes if reopening fails', async () => {
   const stopCamera: (() => void)[] = [];
-  vi.mocked(camera.lost).mockImplementation(() => new Promise((resolve) => stopCamera.push(resolve)));
+  vi.mocked(camera.untilLost).mockImplementation(() => new Promise((resolve) => stopCamera.push(resolve)));
   const { page, finish } = openCamera();
   await vi.waitFor(() => expect(stopCamera).toHaveLength(1));
   const { stream } = page;

@@ -147,7 +147,7 @@ export class CameraController implements PageController {
         this.stream = stream;
         this.hasBothLenses = hasBothLenses;
       });
-      void camera.lost(stream).then(() => {
+      void camera.untilLost(stream).then(() => {
         if (stream === this.stream) void this.releaseCamera();
       });
     } catch (error) {

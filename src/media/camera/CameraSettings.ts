@@ -24,7 +24,7 @@ export class CameraSettings {
   exposure = 0;
   isLocked = false;
   flash: Flash = 'off';
-  private abilities: CameraAbilities = { focuses: false, flashes: ['off'] };
+  private abilities: CameraAbilities = { canFocus: false, flashes: ['off'] };
   private stream?: MediaStream;
   private focusTimer?: ReturnType<typeof setTimeout>;
   private zoomTimer?: ReturnType<typeof setTimeout>;
@@ -71,7 +71,7 @@ export class CameraSettings {
   }
 
   focusAt(point: VideoPoint): void {
-    if (!this.abilities.focuses) return;
+    if (!this.abilities.canFocus) return;
     this.focus = point;
     this.exposure = 0;
     this.isLocked = false;
@@ -110,7 +110,7 @@ export class CameraSettings {
   }
 
   private set(constraints: CameraConstraints): void {
-    if (this.stream) void camera.set(this.stream, constraints);
+    if (this.stream) void camera.applySettings(this.stream, constraints);
   }
 
   private hideFocusLater(): void {
