@@ -59,8 +59,9 @@ describe('an app link', () => {
     'quonapp://setting/unknown',
     'quonapp://constructor?id=1',
     'wx123://oauth?code=1',
-  ])('%s opens nothing', (link) => {
-    expect(openInApp(link)?.name).toBe('/');
+  ])('%s opens nothing', async (link) => {
+    await openAppLink(parseAppLink(link)!, false);
+    expect(navigator.openLayers).toHaveLength(1);
   });
 
   it('to the membership page shows a membership offer to users who aren’t members', () => {
@@ -92,11 +93,11 @@ describe('a link from another app or a website', () => {
   });
 
   type Source = 'website' | 'WeChat message';
-  it.each<[link: string, source: Source]>([
-    ['quonapp://user?id=7', 'website'],
-    ['quonapp://convo/chat?imid=quon-7', 'website'],
-    [' user?id=7 ', 'WeChat message'],
-  ])('%s from a %s opens only after the user has agreed', async (link, source) => {
+  it.each<[link: string, source: Source, route: RouteName]>([
+    ['quonapp://user?id=7', 'website', '/user_user_home'],
+    ['quonapp://convo/chat?imid=quon-7', 'website', '/convo_convo_person'],
+    [' user?id=7 ', 'WeChat message', '/user_user_home'],
+  ])('%s from a %s opens only after the user has agreed', async (link, source, route) => {
     const { services, openLink } = await startTestApp();
     services.links.onRootOpened();
     const answerQuestion = async (hasAgreed: boolean) => {
@@ -108,7 +109,7 @@ describe('a link from another app or a website', () => {
       return navigator.currentRouteName;
     };
     expect(await answerQuestion(false)).toBe('/');
-    expect(await answerQuestion(true)).toMatch(/^\/(user_user_home|convo_convo_person)$/);
+    expect(await answerQuestion(true)).toBe(route);
   });
 });
 
