@@ -7,7 +7,7 @@ import { submissionsOf } from '@/app/sync/Submissions';
 import { postDraftsOf } from '@/post/publish/PostDrafts';
 import { postPublisherOf } from '@/post/publish/PostPublisher';
 import { PublishController } from '@/post/publish/PublishController';
-import { commentFields, SubmissionScene, waitOneMinute } from './testSubmissions';
+import { advanceClockByOneMinute, commentFields, SubmissionScene } from './testSubmissions';
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -98,7 +98,7 @@ it.each([
   ['warns the user', 'discarded', [firstVersion]],
 ] as const)('the app %s if the draft of an already published post is %s', async (reaction, act, posts) => {
   const { services, page } = await publishWithoutReply('replies lost');
-  waitOneMinute();
+  advanceClockByOneMinute();
   const acting = draftActions[act](services, page);
   if (reaction === 'warns the user') await dismissDuplicateWarning(MISSPELLED);
   await acting;
@@ -115,7 +115,7 @@ it('the app warns that a comment may appear twice if the server’s reply was lo
   await field.send();
   expect(field.read()).toBe(MISSPELLED);
   network.repair();
-  waitOneMinute();
+  advanceClockByOneMinute();
   field.write('！');
   await field.send();
   await dismissDuplicateWarning(MISSPELLED);

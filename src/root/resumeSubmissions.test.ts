@@ -18,7 +18,7 @@ import { postPublisherOf } from '@/post/publish/PostPublisher';
 import { commentSubmission } from '@/post/writing/commentSubmission';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { resumeSubmissions } from './resumeSubmissions';
-import { SubmissionScene, waitOneMinute } from './testSubmissions';
+import { advanceClockByOneMinute, SubmissionScene } from './testSubmissions';
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -112,7 +112,7 @@ it.each(faultySubmissions)('a submitted %s is created exactly once even if %s', 
   const phoneStorage = new PhoneStorage();
   const killed = createDeferred();
   const onFault = () => {
-    waitOneMinute();
+    advanceClockByOneMinute();
     if (fault.startsWith('killed')) killed.resolve();
   };
   const { services } = await scene.world.openApp(scene.ben, {

@@ -53,6 +53,7 @@ async function saveRefusedName() {
   await runStartTasks(services);
   const typed = { nickname: '官方客服', intro: '周末徒步' };
   await services.currentUser.changeProfile({ nickname: typed.nickname });
+  expect(services.currentUser.profile.nickname).toBe(typed.nickname);
   await mutationQueueOf(services).mutate('profile', ann.id, {
     from: { nickname: '安', intro: '' },
     to: typed,

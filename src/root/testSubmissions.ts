@@ -77,7 +77,7 @@ export class SubmissionScene {
 type CommentedPost = ReturnType<SubmissionScene['createCommentedPost']>;
 
 /** After this time, the simulated server no longer treats an identical post as a repeated request. */
-export const waitOneMinute = () => vi.setSystemTime(Date.now() + 60_000);
+export const advanceClockByOneMinute = () => vi.setSystemTime(Date.now() + 60_000);
 
 /** The two text fields for comments. */
 export const commentFields = {

@@ -1,7 +1,7 @@
 import type { ServiceImpl } from '@connectrpc/connect';
 import { beforeEach, expect, it } from 'vitest';
 import { Club } from '@/api/schema/gen/club/v1/club_pb';
-import { Channel, Conversation, Message } from '@/api/schema/gen/im/v1/im_pb';
+import { Channel, ChannelType, Conversation, Message, PullMode } from '@/api/schema/gen/im/v1/im_pb';
 import { Text } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
 import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
@@ -30,7 +30,7 @@ it.each(['1844674407370955161', '-5'])(
   'marking a message as read sends its 64-bit id %s unchanged',
   async (messageId) => {
     expect(await ImMessage.read('quon-9', messageId)).toBe(true);
-    expect(requests()).toMatchObject([{ messageId, channelType: 1 }]);
+    expect(requests()).toMatchObject([{ messageId, channelType: ChannelType.ChannelTypePerson }]);
   },
 );
 
@@ -50,8 +50,9 @@ it.each([
 });
 
 it('message sequence numbers are sent as 64-bit integers', async () => {
-  await ImChannel.syncMsg({ channelId: 'a', startMessageSeq: 2, endMessageSeq: 40, limit: 20, pullMode: 1 });
-  expect(requests()).toMatchObject([{ startMessageSeq: 2n, endMessageSeq: 40n, limit: 20, pullMode: 1 }]);
+  const pullMode = PullMode.PullModeUp;
+  await ImChannel.syncMsg({ channelId: 'a', startMessageSeq: 2, endMessageSeq: 40, limit: 20, pullMode });
+  expect(requests()).toMatchObject([{ startMessageSeq: 2n, endMessageSeq: 40n, limit: 20, pullMode }]);
 });
 
 it.each([

@@ -129,9 +129,10 @@ it('an upload is retried with the server’s time if the phone’s clock is wron
   (await nextUpload()).respond(403, 'Wed, 18 Jun 2025 09:30:00 GMT');
   const secondAttempt = await nextUpload();
   expect(secondAttempt.headers['x-oss-date']).toBe('Wed, 18 Jun 2025 09:30:00 GMT');
+  expect(secondAttempt.headers.authorization).toContain('OSS id-2:');
   secondAttempt.respond(200);
   await upload;
-  // According to the store's clock, the credential has expired.
+  // According to the store's clock, this credential has expired.
   void uploadVideo(file);
   expect((await nextUpload()).headers.authorization).toContain('OSS id-3:');
 });
