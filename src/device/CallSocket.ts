@@ -44,7 +44,7 @@ interface PendingCall {
  *
  * Each WebSocket message starts with the id of a call. In a request, a line of JSON with the path and headers
  * follows, and then the body. In a response, only the body follows. A message that contains only the id
- * cancels the call.
+ * cancels the call. The host confirms this by responding with an error.
  */
 class CallConnection {
   /** A closed connection can't be reopened. The next call needs a new one. */

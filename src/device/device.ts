@@ -28,8 +28,8 @@ import { openTable } from './storage/Table';
 import { PlainStorage, type TextStorage } from './storage/TextStorage';
 
 /**
- * The services of the phone that are created once, when the app starts. Stateless services are imported where
- * they are needed.
+ * The services of the phone that are created once, when the app starts, and a few stateless ones that tests
+ * replace. Other stateless services, such as the camera, are imported where they are needed.
  */
 export interface Device {
   gateway: Transport;

@@ -31,6 +31,7 @@ export const PayButtons = observer(function PayButtons({
   const [checkout] = useState(() => new Checkout(services));
   useEffect(() => checkout.ready(), [checkout]);
   const pay = (method: PaymentMethod) => {
+    // If the user hasn't accepted the terms, this only reminds them to do so.
     void checkout.pay(method, product);
     if (checkout.hasAgreed) onPaymentStart?.();
   };

@@ -59,6 +59,7 @@ export class PlaceReportController implements PageController {
       const [image] = await evidence.upload();
       const link = `<uri=quonapp://club?id=${place.id}>${escapeMarkup(place.name)}</uri>`;
       const text = `【${link}】【${t(issue)}】${escapeMarkup(details)}`;
+      // If the server refuses the report, the API client shows the error.
       if (!(await ClubClub.feedbackClub(text, image))) return;
       runInAction(() => {
         this.isSubmitted = true;

@@ -180,8 +180,8 @@ export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name
 };
 
 /**
- * Pages that return a result to the page that opened them. Such a page isn't reused for another caller,
- * because the result would go to the wrong page.
+ * Pages that several pages open to get a result, such as a place on the map. Each caller gets a page of its
+ * own, because the result of a reused page would go to the wrong caller.
  */
 export const perCallerRoutes: readonly RouteName[] = [
   '/nearby_club_update',

@@ -60,8 +60,8 @@ export class AdController {
   }
 
   /**
-   * The ad SDK isn't allowed to read data from the phone, and never receives the user's position. It
-   * recognizes the phone by the random id of this installation.
+   * On Android, the ad SDK isn't allowed to read data from the phone, and never receives the user's position.
+   * It recognizes the phone by the random id of this installation.
    */
   private get androidPrivacy(): AdSettings['androidPrivacy'] {
     const installationId = this.store.getString('device_guid');

@@ -21,8 +21,8 @@ export class KeyValueStore {
     // full, they stay unencrypted until the next start.
     for (const [key, text] of plainTexts) {
       if (!isProtected(key)) continue;
-      const isEncrypted = secretTexts.has(key) || (await wasSaved(secret.write(key, text)));
-      if (isEncrypted) await wasSaved(plain.remove(key));
+      const isEncrypted = secretTexts.has(key) || (await hasSucceeded(secret.write(key, text)));
+      if (isEncrypted) await hasSucceeded(plain.remove(key));
     }
     const texts = new Map([...plainTexts, ...secretTexts]);
     const values = observable.map([...texts].flatMap(readEntry), { deep: false });
@@ -82,7 +82,7 @@ export class KeyValueStore {
     runInAction(() => this.values.delete(key));
     // An old version of the app may have stored a protected value unencrypted (see `load`).
     const storages = isProtected(key) ? [this.secret, this.plain] : [this.plain];
-    await Promise.all(storages.map((storage) => wasSaved(storage.remove(key))));
+    await Promise.all(storages.map((storage) => hasSucceeded(storage.remove(key))));
   }
 
   async removeExcept(survives: (key: string) => boolean): Promise<void> {
@@ -101,7 +101,7 @@ export class KeyValueStore {
 
   private write(key: string, value: unknown): Promise<boolean> {
     runInAction(() => this.values.set(key, value));
-    return wasSaved(this.storage(key).write(key, JSON.stringify(value)));
+    return hasSucceeded(this.storage(key).write(key, JSON.stringify(value)));
   }
 
   private storage(key: string): TextStorage {
@@ -112,7 +112,7 @@ export class KeyValueStore {
 /**
  * Resolves with false if the phone's storage fails. When the storage is full, even removing a value fails.
  */
-async function wasSaved(change: Promise<void>): Promise<boolean> {
+async function hasSucceeded(change: Promise<void>): Promise<boolean> {
   try {
     await change;
     return true;

@@ -48,7 +48,10 @@ export async function readFootprints<Of extends Kind>(
   return readRecords(cache, currentUser.userKey(storageKeys[kind]), kind);
 }
 
-/** Remembers that the user has opened a profile, post or place. Replaces an older record of the same item. */
+/**
+ * Remembers that the user has opened a profile, post or place. Replaces an older record of the same item.
+ * `footprint` must contain the item's id. Other fields may be missing.
+ */
 export function addFootprint<Of extends Kind>(
   stores: Stores,
   kind: Of,

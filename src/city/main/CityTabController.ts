@@ -127,6 +127,7 @@ export class CityTabController implements PageController {
     if (await explainPermission(this.services, 'nearbyUsers')) await this.userRegion.locate();
   }
 
+  /** Refreshes the shown region's content, and then shows the tab's guide if the user hasn't seen it yet. */
   private async refreshContent(): Promise<void> {
     if (!this.content) return;
     await this.content.refreshOutdated();

@@ -38,10 +38,10 @@ interface CityProps {
 
 const Body = observer(function Body({ city }: CityProps) {
   const { content, refresh } = city;
-  const { isLocating, hasFailed } = city.userRegion;
+  const { isLocating, hasRequestFailed } = city.userRegion;
   if (content) return <RegionView key={content.region.adminCode} content={content} />;
   if (isLocating) return <RegionSkeleton />;
-  if (!hasFailed) return <NoRegionView city={city} />;
+  if (!hasRequestFailed) return <NoRegionView city={city} />;
   return (
     <section className={styles.none}>
       <FailedPlaceholder onRetry={() => void refresh()} />

@@ -15,7 +15,7 @@ export class UserRegion {
   /** Also true before the first attempt, so that the tab shows a skeleton. */
   isLocating = true;
   /** True if the request for the region has failed. False if the server knows no region for the position. */
-  hasFailed = false;
+  hasRequestFailed = false;
   /** The user's position when `region` was found. Undefined if the region comes from the cache. */
   private foundAt?: Position;
 
@@ -62,7 +62,7 @@ export class UserRegion {
       region = await fetchRegion();
     }
     runInAction(() => {
-      this.hasFailed = !region;
+      this.hasRequestFailed = !region;
       if (!isKnown(region)) return;
       const previousRegion = this.region;
       this.region = region;

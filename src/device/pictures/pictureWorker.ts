@@ -90,6 +90,7 @@ export const tasks = {
  */
 const bitmaps: ImageBitmap[] = [];
 
+// `input` has the type `never`, because each task has another input. `runTask` checks that they match.
 handleTasks(async ({ task, input }: { task: keyof typeof tasks; input: never }): Promise<unknown> => {
   try {
     return await tasks[task](input);

@@ -93,6 +93,10 @@ export class MapMarkers {
     void this.services.cache.remove(CACHE_KEY);
   }
 
+  /**
+   * Loads the people and places in a region. People who are already on the map keep their position there,
+   * unless `updatesPositions` is set or the markers are outdated.
+   */
   async load(
     region: MapRegion,
     { savesToCache = false, updatesPositions = false } = {},

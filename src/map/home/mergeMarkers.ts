@@ -11,8 +11,8 @@ interface MapItem extends Position {
 export interface MapPerson extends MapItem {
   userId: number;
   /**
-   * The number of the pin (an extra position of a user) at which this person appears. 0 if this is their real
-   * position.
+   * The number of the pin at which this person appears. 0 if this is their real position. A pin is an extra
+   * position of a user. The server calls it a shadow.
    */
   pinNumber: number;
 }
@@ -69,8 +69,8 @@ const toMapPerson = ({ userId, shadowNumber, lat, lng }: UserMeta, isNew: boolea
 });
 
 /**
- * Merges a response into the places on the map. Places outside the response's region come first, because the
- * caller removes the first ones if there are too many.
+ * Merges a response into the places on the map, which always get their new positions. Places outside the
+ * response's region come first, because the caller removes the first ones if there are too many.
  */
 export function mergePlaces(
   current: readonly MapPlace[],

@@ -77,6 +77,7 @@ const PinOverview = observer(function PinOverview({ count }: { count: number }) 
     <Page title={t('myQuonPin')} background="gray" testId="shadow_info">
       <div className={styles.cards}>
         {pins.list.map((pin, index) => {
+          // If the pin isn't on the map yet, `showPin` lets the user choose a place for it.
           const show = () => {
             close();
             void homeOf(services)?.showPin(pin);

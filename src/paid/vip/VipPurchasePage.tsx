@@ -88,6 +88,7 @@ const VipPlanCard = observer(function VipPlanCard({ purchase, plan }: VipPlanCar
 
 interface PlanTexts {
   badge: string;
+  /** The name of the offer for newcomers. Regular plans have no name, so their title is the duration. */
   title: string;
   duration?: string;
   note: string;

@@ -51,6 +51,7 @@ export class AccountSwitches {
       return;
     }
     void this.groupOf(name).change(name, isOn, MUTATION_DEBOUNCE_MS);
+    // Turning on a switch for notices unmutes their channel, so `from` and `to` are inverted.
     if (isNoticeSwitch(name)) {
       void this.mutationQueue.mutate('mute', noticeChannels[name], {
         from: isOn,

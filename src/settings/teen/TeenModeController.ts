@@ -81,6 +81,7 @@ export class TeenModeController {
       // Replace the password with itself, because the server has no method that only checks a password.
       if (await User.updatePassword(encrypted, encrypted, () => password.markInvalid()))
         await this.setTeenMode(false);
+      // The server may have refused the password because it has changed its key.
       else await forgetRsaPublicKey(services.store);
     });
   }

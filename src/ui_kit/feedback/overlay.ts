@@ -31,6 +31,7 @@ class Overlay {
   /** Whether taps on the page are blocked because of an action or a modal toast. */
   get isBlocking(): boolean {
     if (!this.toast) return this.loading.isVisible;
+    // The toast hides the loading indicator, so the page is usable as soon as the action has ended.
     return this.loading.isRunning || this.toast.modal === true;
   }
 

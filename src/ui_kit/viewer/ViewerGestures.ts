@@ -112,6 +112,7 @@ export class ViewerGestures {
         const isFast = Math.abs(drag.speedX) > TURN_SPEED && Math.sign(drag.speedX) === Math.sign(x);
         const isTurned = isFast || Math.abs(x) > this.stage.width * TURN_SHARE;
         const direction = x < 0 ? 1 : -1;
+        // Before the first and after the last slide, `turnTo` moves the current slide back.
         this.stage.turnTo(this.viewer.index + (isTurned ? direction : 0));
       }
     }
