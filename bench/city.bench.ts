@@ -8,8 +8,8 @@ import { openPostsTab } from './openPostsTab';
 import { timeUntilShown } from './timeUntilShown';
 
 const ROUNDS = 7;
-/** In ms: the new regions appear in the second frame after the touch. */
-const TWO_FRAMES = 34;
+/** The new regions appear in the second frame after the touch. */
+const TWO_FRAMES_MS = 34;
 
 export const name = `The City tab (CPU ${CPU_SLOWDOWN} times slower)`;
 
@@ -48,7 +48,7 @@ export async function measure(): Promise<Measurement[]> {
       what: 'from a touch of an index letter to its regions, median',
       value: median(jumps),
       unit: 'ms',
-      limit: TWO_FRAMES,
+      limit: TWO_FRAMES_MS,
     },
     { what: 'the same, maximum', value: Math.max(...jumps), unit: 'ms' },
   ];
@@ -57,19 +57,24 @@ export async function measure(): Promise<Measurement[]> {
 /** Moves a finger down the index letters and measures how long the list takes to jump to each. */
 function timeLetters(page: Page): Promise<number[]> {
   return page.getByTestId('change_city').evaluate(async (switcher) => {
+    // The id of the mouse in Chromium. The index captures the pointer, which fails for unknown ids.
+    const pointerId = 1;
     const letters = [...switcher.querySelectorAll('[aria-hidden] span')].filter(
       ({ textContent }) => textContent?.length === 1,
     );
     const times: number[] = [];
     for (const letter of letters) {
       const { x, y, height } = letter.getBoundingClientRect();
-      const touch = { bubbles: true, buttons: 1, clientX: x, clientY: y + height / 2 };
+      const touch = { bubbles: true, buttons: 1, pointerId, clientX: x, clientY: y + height / 2 };
+      // The index ignores moves of a finger that hasn't touched it first.
+      const type = letter === letters[0] ? 'pointerdown' : 'pointermove';
       await new Promise(requestAnimationFrame);
       const start = performance.now();
-      letter.dispatchEvent(new PointerEvent('pointermove', touch));
+      letter.dispatchEvent(new PointerEvent(type, touch));
       await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       times.push(performance.now() - start);
     }
+    if (!switcher.querySelector('[data-scroller]')?.scrollTop) throw new Error('The list hasn’t jumped');
     return times;
   });
 }
