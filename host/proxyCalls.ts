@@ -17,24 +17,25 @@ const CALL_ID_BYTES = 4;
  * trailers]. An id without anything else cancels the call.
  */
 export function proxyCalls(page: WebSocket, gateway: GatewayConnection): void {
-  const calls = new Map<string, AbortController>();
+  // One for each running call. The keys are the ids as text, because a map compares buffers by identity.
+  const cancelers = new Map<string, AbortController>();
   page.on('message', async (data: Buffer) => {
     const id = data.subarray(0, CALL_ID_BYTES);
     const key = id.toString('hex');
     if (data.length <= CALL_ID_BYTES) {
-      calls.get(key)?.abort();
+      cancelers.get(key)?.abort();
       return;
     }
-    const call = new AbortController();
-    calls.set(key, call);
-    const reply = await sendCall(gateway, data.subarray(CALL_ID_BYTES), call.signal)
+    const canceler = new AbortController();
+    cancelers.set(key, canceler);
+    const reply = await sendCall(gateway, data.subarray(CALL_ID_BYTES), canceler.signal)
       .then(translateReply)
       .catch(errorReply);
-    calls.delete(key);
+    cancelers.delete(key);
     page.send(Buffer.concat([id, reply]));
   });
   page.on('close', () => {
-    for (const call of calls.values()) call.abort();
+    for (const canceler of cancelers.values()) canceler.abort();
   });
 }
 

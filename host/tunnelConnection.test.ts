@@ -18,6 +18,14 @@ async function openTunnel(im: Upstream): Promise<{ page: WebSocket; texts: strin
   return { page, texts, received };
 }
 
+const startServer = (onConnect: (socket: net.Socket) => void) => listen(net.createServer(onConnect));
+
+async function closeEventFor(im: Upstream): Promise<{ code: number; reason: string; received: string }> {
+  const { page, received } = await openTunnel(im);
+  const [code, reason] = await once(page, 'close');
+  return { code, reason: reason.toString(), received: Buffer.concat(received).toString() };
+}
+
 describe('the tunnel to the chat server', () => {
   it('forwards data in both directions, and tells the page how many bytes were sent', async () => {
     const echo = await listen(net.createServer((socket) => socket.pipe(socket)));
@@ -32,15 +40,8 @@ describe('the tunnel to the chat server', () => {
     expect(texts).toEqual(['0', '1000000', '1000001']);
   });
 
-  const startServer = (onConnect: (socket: net.Socket) => void) => listen(net.createServer(onConnect));
-
-  async function closeEventFor(im: Upstream): Promise<{ code: number; reason: string; received: string }> {
-    const { page, received } = await openTunnel(im);
-    const [code, reason] = await once(page, 'close');
-    return { code, reason: reason.toString(), received: Buffer.concat(received).toString() };
-  }
-
   it('closes the WebSocket with an error if the server refuses the connection', async () => {
+    // No server uses port 1, so the system refuses the connection.
     const server = { ...(await startServer(() => {})), port: 1 };
     expect(await closeEventFor(server)).toMatchObject({ code: 4000, reason: 'Connection refused' });
   });
