@@ -136,6 +136,8 @@ test(`10,000 messages arrive once and in order over unreliable connections (reru
     // Text messages don't wait for photos, so the order is only guaranteed among text messages and among
     // photos.
     const numbers = numbersSentBy(phone, stored);
+    expect(numbers).not.toHaveLength(0);
+    expect(numbers.every(Number.isInteger)).toBe(true);
     const photos = numbers.filter(isPhoto);
     const texts = numbers.filter((number) => !isPhoto(number));
     expect(photos).toEqual(sorted(photos));

@@ -44,6 +44,21 @@ describe('the list of visitors to a profile', () => {
   });
 });
 
+test('the visitor statistics count public visitors within 50 km as nearby', async () => {
+  const guest = server.createUser();
+  server.backend.users.setPresence(guest.id, Date.now(), shanghai);
+  await visit(guest);
+  const countNearby = async (kmFromGuest: number) => {
+    const headers = {
+      'x-lat': String(shanghai.lat + kmFromGuest / KM_PER_DEGREE),
+      'x-lng': String(shanghai.lng),
+    };
+    return (await server.client(Visit, host.token, headers).getStatistics({})).mthActiveCount;
+  };
+  expect(await countNearby(45)).toBe(1);
+  expect(await countNearby(55)).toBe(0);
+});
+
 describe('the notification about a profile visitor', () => {
   test('is sent only once per visitor until the profile’s owner opens the list of visitors', async () => {
     const guest = server.createUser();
