@@ -17,7 +17,7 @@ const SWAP_PERIOD_MS = 7 * DAY;
 interface Swap {
   from: string;
   to: string;
-  /** Ids of the messages with the two photos. */
+  /** Ids of the messages with the two photos. A recalled photo can't be replaced: that takes a new swap. */
   offer?: number;
   answer?: number;
 }

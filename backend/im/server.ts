@@ -42,8 +42,7 @@ export class ImServer implements Messenger {
   readonly tokens: Sessions;
   readonly bots: Bots;
   private readonly tcp: TcpServer;
-  /** The address for clients, as host:port. */
-  address = '';
+  private listeningAddress = '';
 
   constructor(backend: Stores) {
     this.chats = new Chats(backend);
@@ -57,9 +56,14 @@ export class ImServer implements Messenger {
     this.tcp = new TcpServer(this.chats, this.tokens, backend);
   }
 
+  /** The address for clients, as host:port. Empty until the server listens. */
+  get address(): string {
+    return this.listeningAddress;
+  }
+
   async listen(address: Address): Promise<number> {
     const port = await this.tcp.listen(address);
-    this.address = formatAddress({ ...address, port });
+    this.listeningAddress = formatAddress({ ...address, port });
     return port;
   }
 

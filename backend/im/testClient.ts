@@ -137,13 +137,19 @@ export class TestClient {
     await this.next(PacketType.pong);
   }
 
-  /** Waits for all packets that the server has sent so far. Returns those that the test hasn't read yet. */
+  /**
+   * Waits for all packets that the server has sent so far. Returns `packets`: those that the test hasn't read
+   * yet, and later also those that arrive afterwards.
+   */
   async settled(): Promise<PacketFromServer[]> {
     await this.ping();
     return this.packets;
   }
 
-  /** Resolves when something has been received, or the connection has closed. */
+  /**
+   * Resolves when something has been received, or the connection has closed. Only the latest call resolves, so
+   * a test can't wait for two things at the same time.
+   */
   private nextChange(): Promise<void> {
     return new Promise((resolve) => {
       this.wake = resolve;
@@ -167,7 +173,7 @@ export class TestClient {
   }
 }
 
-/** The texts of the received messages, in order. */
+/** The texts of the received messages, in order. All of them must be text messages. */
 export const textsOf = (packets: readonly PacketFromServer[]): string[] =>
   packets.flatMap((packet) =>
     packet.type === PacketType.recv && !(packet.flags & MessageFlag.noPersist)

@@ -87,7 +87,8 @@ async function hashOf(file: string): Promise<string> {
  * needs a gigabyte of memory when it is displayed.
  */
 async function checkDimensions(file: string): Promise<void> {
-  // By default, sharp can't read the size of the largest pictures, and they would pass this check.
+  // By default, sharp can't read the size of the largest pictures, and they would pass this check. Files that
+  // sharp can't read at all, such as voice messages, are accepted.
   const { width = 0, height = 0 } = await sharp(file, { limitInputPixels: false })
     .metadata()
     .catch(() => ({}) as Partial<Metadata>);

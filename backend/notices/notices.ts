@@ -30,6 +30,7 @@ interface Notice {
 
 /** Notifies users of likes, follows, replies and new posts. */
 export class Notices {
+  /** The key of each entry contains the whole notice: see `keyOf` and `parseKey`. */
   private readonly sent: Collection<{ messageId?: number }>;
   /** When each user last opened each list of notices. */
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
@@ -85,8 +86,8 @@ export class Notices {
 
   /**
    * Returns when the user last opened a list of notices, so that newer notices are shown as unread. Call this
-   * for each page that the user loads. The first page marks all notices as read, but later pages still get
-   * the earlier time.
+   * for each page that the user loads. The first page (`cursor` 0) marks all notices as read, but later pages
+   * still get the earlier time.
    */
   recordReading(userId: number, kind: NoticeKind, cursor: number): number {
     if (cursor > 0) return this.previousReadTimes.get(userId)?.[kind] ?? 0;

@@ -28,6 +28,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
     return {
       callId: id,
       userId,
+      // In the API, `homepageViews` counts visitors, and `profileViews` everybody who has seen the user.
       homepageViews: visitors.length,
       profileViews: new Set([...viewers, ...visitors.map(({ visitor }) => visitor)]).size,
       topVisitorAvatars: visitors.slice(0, 3).map(avatarUrlOf),

@@ -61,6 +61,7 @@ export class Places {
    * a request whose response was lost, even hours later. A rejected place can be submitted again.
    */
   create(place: Omit<Place, 'id' | 'at'>): Place {
+    // Ignores the status when comparing, because a review may have changed it since.
     const existing = [...this.all.values()].find(
       (known) => known.status !== OFFLINE && hasValues({ ...known, status: place.status }, place),
     );

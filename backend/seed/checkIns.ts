@@ -1,7 +1,7 @@
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import type { Language } from '../formatting';
 
-/** The texts of posts or comments. */
+/** Texts of sample posts or comments, which the simulated users write about places. */
 type Texts = Record<Language, string[]>;
 
 const textsForAnyPlace: Texts = {

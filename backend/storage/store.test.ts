@@ -67,6 +67,7 @@ describe('Store', () => {
     const store = new Store(folder);
     const posts = store.collection<Post>('posts');
     store.close();
+    // The next file that is opened gets the journal's old file descriptor. The store must not write to it.
     const otherFile = join(folder, 'other.txt');
     const descriptor = openSync(otherFile, 'w');
     expect(() => posts.put(1, { author: 1, text: 'late' })).toThrow('The store is closed');

@@ -14,7 +14,11 @@ const album = ['spaniels', 'first-light', 'djembe', 'milky-way-tall', 'snowy-pea
 /** Fills a demo account's profile, and creates its relations and visitors. */
 export function seedCircle(backend: Backend, owner: User, people: User[], random: Random): void {
   fillProfile(backend, owner.id);
-  const idOf = (nickname: string) => people.find(({ profile }) => profile.nickname === nickname)!.id;
+  const idOf = (nickname: string) => {
+    const person = people.find(({ profile }) => profile.nickname === nickname);
+    if (!person) throw new Error(`No sample user is called ${nickname}`);
+    return person.id;
+  };
   const blockedIds = [...blocked, ...blocking].map(idOf);
   const friendlyIds = people.map(({ id }) => id).filter((id) => id !== owner.id && !blockedIds.includes(id));
   addFriends(backend, owner.id, friendlyIds, random);
@@ -30,14 +34,16 @@ function fillProfile({ users, memberships }: Backend, id: number): void {
   users.patch(id, { contacts: { wechat: `quon_${id}`, xhs: `quon${id}`, instagram: `quon.${id}` } });
 }
 
+/** A random time span of up to `maxDays`. Most are short: half of them are below an eighth of it. */
+const mostlyShortTime = (random: Random, maxDays: number) => random.next() ** 3 * maxDays * DAY;
+
 /**
  * Adds followers, followed users and album permissions. There are so many that most lists have more than one
  * page. Most of the followers are recent.
  */
 function addFriends({ relations, now }: Backend, id: number, friendlyIds: number[], random: Random): void {
   const { follows, albumGrants } = relations;
-  for (const fan of random.sample(friendlyIds, 58))
-    follows.add(fan, id, now() - random.next() ** 3 * 50 * DAY);
+  for (const fan of random.sample(friendlyIds, 58)) follows.add(fan, id, now() - mostlyShortTime(random, 50));
   for (const other of random.sample(friendlyIds, 47))
     follows.add(id, other, now() - random.next() * 50 * DAY);
   for (const other of random.sample(friendlyIds, 24))
@@ -69,7 +75,7 @@ const UNREAD_VISITS = 6;
 
 function addVisitors({ visits, now }: Backend, id: number, friendlyIds: number[], random: Random): void {
   for (const visitor of random.sample(friendlyIds, 64)) {
-    const at = now() - random.next() ** 3 * 29 * DAY - 2 * MINUTE;
+    const at = now() - mostlyShortTime(random, 29) - 2 * MINUTE;
     const byPin = random.chance(0.2);
     visits.add(visitor, id, at, byPin);
   }

@@ -19,7 +19,7 @@ export const topics: Topic[] = [
   albums,
 ];
 
-/** Very short posts. Each text appears with one or more pictures from the same entry. */
+/** Very short sample posts. Each text appears with one or more of the `pictures` that are listed with it. */
 export const snapshots: { pictures: string[]; zh: string[]; en: string[] }[] = [
   {
     pictures: ['autumn-hills', 'larch-slope', 'limestone-ridge'],
@@ -83,7 +83,7 @@ export const snapshots: { pictures: string[]; zh: string[]; en: string[] }[] = [
   { pictures: ['summer-festival'], zh: ['夏天还没走远。'], en: ['Summer, one last time.'] },
 ];
 
-/** Replies by authors to comments on their posts. */
+/** Sample replies by authors to comments on their posts. */
 export const answers = {
   zh: ['哈哈哈哈', '好呀，私信我', '谢谢！', '下次一起', '被你发现了', '真的', '改天教你', '就等你这句'],
   en: [
