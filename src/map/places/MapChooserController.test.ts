@@ -381,6 +381,13 @@ describe('a search for a place by its name', () => {
     expect(requests).toHaveLength(3);
   });
 
+  it('still counts as failed while the user moves the map, so that the list doesn’t say “no results”', async () => {
+    const chooser = await openChooser();
+    await lastRequest().respond({}, 500);
+    moveMap(chooser, paris);
+    expect(chooser.search).toMatchObject({ hasFailed: true, isSearching: false });
+  });
+
   it.each([
     ['found nothing', 200, '未找到相关结果'],
     ['failed', 500, '加载失败'],

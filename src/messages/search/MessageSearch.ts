@@ -58,8 +58,12 @@ export class MessageSearch implements PageController {
     this.text = text;
     if (this.keyword === keyword) return;
     for (const search of [this.chats, this.people]) {
-      if (this.keyword === '') search.stop();
-      else void search.searchDebounced(this.keyword);
+      if (this.keyword === '') {
+        search.stop();
+        search.hasFailed = false;
+      } else {
+        void search.searchDebounced(this.keyword);
+      }
     }
   }
 

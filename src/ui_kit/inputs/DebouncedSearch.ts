@@ -50,7 +50,6 @@ export class DebouncedSearch<Query, Results> {
     clearTimeout(this.timer);
     this.latestQuery = undefined;
     this.isSearching = false;
-    this.hasFailed = false;
   }
 
   /** Stops the search and removes the results. */
@@ -63,6 +62,7 @@ export class DebouncedSearch<Query, Results> {
     this.stop();
     this.latestQuery = query;
     this.isSearching = true;
+    this.hasFailed = false;
   }
 
   private end(query: Query, results: Results | undefined): void {
