@@ -303,7 +303,6 @@ export class ImController implements ImSession {
       }
       case ConnectionStatus.kicked:
         this.login.onKicked();
-        this.finishFirstSync('failed');
         // Open the database, so that the user can continue to read and write while the dialog is open.
         void this.openLocalStore();
         void this.offerToReclaimSession();
