@@ -5,9 +5,9 @@ import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/startTestApp';
 import { createDeferred } from '../createDeferred';
 import { sessionScoped } from './sessionScoped';
-import { prepareSessionTest, readTable, signedIn } from './testSession';
+import { readTable, signedIn, startFakeClockAndOpenRoot } from './testSession';
 
-beforeEach(prepareSessionTest);
+beforeEach(startFakeClockAndOpenRoot);
 afterEach(() => {
   vi.useRealTimers();
 });

@@ -7,12 +7,12 @@ import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { navigator } from '../navigation/Navigator';
 import { mutationQueueOf } from '../sync/MutationQueue';
-import { prepareSessionTest, readTable, signedIn } from './testSession';
+import { readTable, signedIn, startFakeClockAndOpenRoot } from './testSession';
 
 /** The message with which the server ends an expired session. */
 const SESSION_EXPIRED = '登录已过期';
 
-beforeEach(prepareSessionTest);
+beforeEach(startFakeClockAndOpenRoot);
 afterEach(() => {
   vi.useRealTimers();
 });

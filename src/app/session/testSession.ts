@@ -17,7 +17,7 @@ const load = async () => ({ default: () => null });
 let testCount = 0;
 
 /** Call this before each test. Starts fake timers, and opens the root screen. */
-export async function prepareSessionTest(): Promise<void> {
+export async function startFakeClockAndOpenRoot(): Promise<void> {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance', 'Date'] });
   // API calls are throttled. Advance the clock, so that the calls of the previous test don't delay those of
   // the next one.

@@ -27,7 +27,7 @@ export default observer(function CityTabPage() {
           <Icon name="assets/images/button_down_14.svg" width={14} />
         </Pressable>
       </header>
-      <Body city={city} />
+      <RegionOrPlaceholder city={city} />
     </div>
   );
 });
@@ -36,7 +36,7 @@ interface CityProps {
   city: CityTabController;
 }
 
-const Body = observer(function Body({ city }: CityProps) {
+const RegionOrPlaceholder = observer(function RegionOrPlaceholder({ city }: CityProps) {
   const { content, refresh } = city;
   const { isLocating, hasRequestFailed } = city.userRegion;
   if (content) return <RegionView key={content.region.adminCode} content={content} />;
