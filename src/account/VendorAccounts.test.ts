@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { openController } from '@/app/navigation/testPage';
-import { startTestAccount } from './testAccount';
+import { startTestLogin } from './testAccount';
 import { VendorAccounts } from './VendorAccounts';
 
-let app: Awaited<ReturnType<typeof startTestAccount>>;
+let app: Awaited<ReturnType<typeof startTestLogin>>;
 let closePage: () => void;
 const handlers = { onWeChatAuthorized: vi.fn(async () => {}), onQqAuthorized: vi.fn(async () => {}) };
 
 beforeEach(async () => {
-  app = await startTestAccount();
+  app = await startTestLogin();
   closePage = openController(() => new VendorAccounts(app.services, handlers)).end;
 });
 afterEach(() => {

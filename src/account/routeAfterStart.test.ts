@@ -2,7 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { LoginReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { routeAfterStart } from './routeAfterStart';
-import { startTestAccount } from './testAccount';
+import { startTestLogin } from './testAccount';
 
 const { UnsetPassword, UnsetRequiredProfile, NormalUser, FrozenUser } = UserStatus;
 
@@ -61,7 +61,7 @@ it.each<[page: string, situation: string, StartCase]>([
     },
   ],
 ])('the app starts at %s if %s', async (page, _, { preferences, status, calls = [] }) => {
-  const app = await startTestAccount({
+  const app = await startTestLogin({
     preferences,
     login: {
       loginByPwd(request) {
@@ -84,7 +84,7 @@ it.each([
 ])(
   'the app asks for no %s at start if the user has set it on another device',
   async (_, { status, page }) => {
-    const app = await startTestAccount({
+    const app = await startTestLogin({
       preferences: { token: `t-${status}`, user_status: UnsetPassword },
       user: { getProfile: () => ({ userId: 9, imUid: 'quon-9', status }) },
     });
@@ -98,7 +98,7 @@ describe('while the server doesn’t respond, the app', () => {
   async function start(replies?: Record<string, unknown>) {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
-    const app = await startTestAccount({
+    const app = await startTestLogin({
       preferences: { token: 'silent', user_status: NormalUser },
       replies,
       user: { getProfile: () => new Promise(() => {}) },

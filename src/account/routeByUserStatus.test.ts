@@ -9,7 +9,7 @@ import {
 } from '@/api/schema/gen/user/v1/user_pb';
 import { t } from '@/app/texts/texts';
 import { type Login, routeByUserStatus } from './routeByUserStatus';
-import { startTestAccount } from './testAccount';
+import { startTestLogin } from './testAccount';
 
 const { UnsetPhoneNumber, UnsetPassword, UnsetRequiredProfile, NormalUser, FrozenUser, ArchivedUser } =
   UserStatus;
@@ -94,7 +94,7 @@ it.each<[account: string, page: string, LoginCase]>([
     { login: { kind: 'sms', phone, reply: undefined } },
   ],
 ])('logging in to %s leads to the page %s', async (_, page, { login, args = {}, toast }) => {
-  const app = await startTestAccount();
+  const app = await startTestLogin();
   await routeByUserStatus(app.services, login);
   expect(app.page).toEqual([page, args]);
   expect(app.toast).toBe(toast?.());
@@ -105,7 +105,7 @@ describe('the previous user’s stored phone number and password', () => {
 
   /** Logs in on a phone that still contains the phone number and password of another account. */
   async function logIn(...logins: Login[]) {
-    const { services } = await startTestAccount({
+    const { services } = await startTestLogin({
       preferences: { phone: previous.phone, password: previous.password },
     });
     for (const login of logins) await routeByUserStatus(services, login);

@@ -43,7 +43,7 @@ interface TestAccountOptions {
  * For tests: starts the app on the login page of a fake phone. `calls` lists the calls to the server and the
  * SDKs, and `sdk` controls the responses of the SDKs.
  */
-export async function startTestAccount(options: TestAccountOptions = {}) {
+export async function startTestLogin(options: TestAccountOptions = {}) {
   const { preferences, replies, login = {}, user, sms = {}, otherServices } = options;
   const app = await startTestApp({
     preferences: { first_open: true, ...preferences },
@@ -65,6 +65,7 @@ export async function startTestAccount(options: TestAccountOptions = {}) {
   const view = () => null;
   navigator.pages.register(routes.map(({ name }) => ({ name, load: async () => ({ default: view }) })));
   await navigator.replaceAll('/login_login_main');
+  // Tests see only the toasts and calls that they cause themselves.
   overlay.closeToast();
   app.calls.length = 0;
   return {

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { ConnectChannel, UserConnect } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
-import { startTestAccount } from '../testAccount';
+import { startTestLogin } from '../testAccount';
 import { offerToUnlink } from './offerToUnlink';
 
 /**
@@ -9,7 +9,7 @@ import { offerToUnlink } from './offerToUnlink';
  */
 async function startWithLinks(links: { bindWechat?: boolean; bindQq?: boolean; bindApple?: boolean }) {
   const unlinked: ConnectChannel[] = [];
-  const { services } = await startTestAccount({
+  const { services } = await startTestLogin({
     preferences: { token: 'token-9' },
     replies: { profile: { userId: 9, imUid: 'quon-9' } },
     otherServices: (router) =>

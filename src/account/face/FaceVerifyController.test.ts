@@ -2,14 +2,14 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { describe, expect, it, vi } from 'vitest';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { t } from '@/app/texts/texts';
-import { startTestAccount } from '../testAccount';
+import { startTestLogin } from '../testAccount';
 import { FaceVerifyController } from './FaceVerifyController';
 
 vi.mock('./findFace', () => ({ fetchFaceModels: () => {} }));
 
 /** Opens the page. `getIsFace` is the server's answer to whether the avatar shows a face. */
 async function openVerification(getIsFace: () => { isFace: boolean }) {
-  const app = await startTestAccount({
+  const app = await startTestLogin({
     preferences: { token: 'token-1' },
     user: {
       getVerifyStatus: () => ({ status: FaceAuthStatus.FaceAuthStatus_UnVerified }),

@@ -3,7 +3,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { describe, expect, it, vi } from 'vitest';
 import { ConnectChannel, LoginReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { t } from '@/app/texts/texts';
-import { type LoginMethods, startTestAccount } from '../testAccount';
+import { type LoginMethods, startTestLogin } from '../testAccount';
 import { BindPhoneController } from './BindPhoneController';
 
 const loginReply = create(LoginReplySchema, { userId: 9, status: UserStatus.NormalUser, token: 'token-9' });
@@ -12,7 +12,7 @@ describe('adding a phone number to a new WeChat account', () => {
   const phoneNumber = '13900000001';
 
   async function openBinding(loginAndBind: LoginMethods['loginAndBind']) {
-    const app = await startTestAccount({ login: { loginAndBind } });
+    const app = await startTestLogin({ login: { loginAndBind } });
     const binding = new BindPhoneController(app.services, ConnectChannel.WECHAT, 'open-9');
     return { app, binding };
   }

@@ -5,14 +5,14 @@ import { ConnectChannel, LoginConnectReplySchema, UserStatus } from '@/api/schem
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import type { CarrierProof } from '@/device/sdk/carrier';
-import { type LoginMethods, startTestAccount } from '../testAccount';
+import { type LoginMethods, startTestLogin } from '../testAccount';
 import { LoginMainController } from './LoginMainController';
 
 const carrierProof: CarrierProof = { token: 't', opToken: 'o', operator: 'CMCC' };
 
 /** Opens the login page. `login` contains the methods of the fake server. */
 async function openLoginPage(login: LoginMethods = {}) {
-  const app = await startTestAccount({ login });
+  const app = await startTestLogin({ login });
   const { controller, end } = openController(() => new LoginMainController(app.services, undefined));
   await vi.waitFor(() => {
     expect(controller.vendorAccounts.weChatInstalled).toBe(true);

@@ -30,7 +30,7 @@ export default observer(function LoginMainPage({ info }: PageProps<'/login_login
       <div className={styles.page}>
         <AppImage className={styles.background} source="asset" path={background} />
         <AppImage className={styles.logo} source="asset" path={logo} width={97} height={55} alt="Quon" />
-        <div className={styles.phone}>
+        <div className={styles.loginButton}>
           <GradientActionButton onClick={login.loginWithSimCard}>{t('loginWithPhone')}</GradientActionButton>
         </div>
         <div className={styles.agreement}>

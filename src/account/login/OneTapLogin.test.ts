@@ -2,7 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { expect, it, vi } from 'vitest';
 import { LoginReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { CarrierEvent, CarrierProof } from '@/device/sdk/carrier';
-import { startTestAccount } from '../testAccount';
+import { startTestLogin } from '../testAccount';
 import { OneTapLogin } from './OneTapLogin';
 
 const loginReply = create(LoginReplySchema, { userId: 9, status: UserStatus.NormalUser, token: 'token-9' });
@@ -52,7 +52,7 @@ it.each<[result: string, OneTapCase]>([
     { event: { customViewClick: '', tag: UNKNOWN_TAG }, page: '/login_login_main' },
   ],
 ])('one-tap login %s', async (_, { event, page, calls = [] }) => {
-  const app = await startTestAccount({ login: { loginBySec: () => loginReply } });
+  const app = await startTestLogin({ login: { loginBySec: () => loginReply } });
   const stopListening = new OneTapLogin(app.services).ready();
   app.sdk.carrier.emit(event);
   await vi.waitFor(() => {

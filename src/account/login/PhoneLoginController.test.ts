@@ -1,14 +1,14 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { describe, expect, it } from 'vitest';
 import { t } from '@/app/texts/texts';
-import { startTestAccount } from '../testAccount';
+import { startTestLogin } from '../testAccount';
 import { PhoneLoginController } from './PhoneLoginController';
 
 describe('the login with a phone number', () => {
   const wrongCodeMessage = '验证码错误或已过期';
 
   async function openPhoneLogin({ usesPassword }: { usesPassword: boolean }) {
-    const app = await startTestAccount({
+    const app = await startTestLogin({
       login: {
         loginBySms: () => {
           throw new ConnectError(wrongCodeMessage, Code.InvalidArgument);

@@ -3,7 +3,7 @@ import { create } from '@bufbuild/protobuf';
 import { describe, expect, it } from 'vitest';
 import { InitReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { t } from '@/app/texts/texts';
-import { startTestAccount } from '../testAccount';
+import { startTestLogin } from '../testAccount';
 import { encryptRsa } from './encryptRsa';
 import { InitPasswordController } from './InitPasswordController';
 import { encryptPasswordRsa } from './serverKey';
@@ -44,7 +44,7 @@ it.each([
   ['fetches the key if the stored key is invalid', () => 'MIIB', ['GetPublicKey']],
 ])('encryptPasswordRsa %s', async (_, stored, expectedCalls) => {
   const { key, decrypt } = makeServer();
-  const { services, calls } = await startTestAccount({
+  const { services, calls } = await startTestLogin({
     preferences: { rsa_key: stored(key) },
     login: { getPublicKey: () => ({ value: key }) },
   });
@@ -58,7 +58,7 @@ describe('a new password', () => {
   async function openPage() {
     const oldServer = makeServer();
     const server = makeServer();
-    const app = await startTestAccount({
+    const app = await startTestLogin({
       preferences: { token: 'token-1', rsa_key: oldServer.key },
       login: { getPublicKey: () => ({ value: server.key }) },
       user: {

@@ -4,7 +4,7 @@ import { InitReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { t } from '@/app/texts/texts';
-import { startTestAccount } from '../testAccount';
+import { startTestLogin } from '../testAccount';
 import { InitProfileController } from './InitProfileController';
 
 vi.mock('../face/checkAvatarFace', () => ({ checkAvatarFace: () => undefined }));
@@ -19,7 +19,7 @@ vi.mock('@/media/avatar', () => ({
 /** Opens the page for the first profile. All uploads of avatars fail. */
 async function openFirstProfile() {
   const initProfile = vi.fn(() => create(InitReplySchema, { status: UserStatus.NormalUser }));
-  const app = await startTestAccount({
+  const app = await startTestLogin({
     // Use a new session each time, because some API calls are throttled per session.
     preferences: { token: crypto.randomUUID(), user_status: UserStatus.UnsetRequiredProfile },
     user: { initProfile, initComplete: () => ({ ok: true }) },

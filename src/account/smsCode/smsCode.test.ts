@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { t } from '@/app/texts/texts';
-import { startTestAccount } from '../testAccount';
+import { startTestLogin } from '../testAccount';
 import { PhoneAndCode } from './PhoneAndCode';
 import { type SmsCodePurpose, smsCodePurposes } from './SmsCode';
 
@@ -14,11 +14,11 @@ const HOUR_MS = 3_600_000;
 beforeEach(() => void vi.useFakeTimers({ shouldAdvanceTime: true }));
 afterEach(() => void vi.useRealTimers());
 
-type Options = Parameters<typeof startTestAccount>[0];
+type Options = Parameters<typeof startTestLogin>[0];
 
 /** Starts an app in which no code has been sent yet. The server accepts all phone numbers by default. */
 async function startApp(options: Options = {}, purpose: SmsCodePurpose = smsCodePurposes.login) {
-  const app = await startTestAccount({
+  const app = await startTestLogin({
     login: { checkRisk: () => ({ ok: true }), checkRiskByPhone: () => ({ ok: true }) },
     sms: { sendCodeByTencent: () => ({}) },
     ...options,

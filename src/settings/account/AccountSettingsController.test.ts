@@ -1,6 +1,6 @@
 import { Code, ConnectError, type ServiceImpl } from '@connectrpc/connect';
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { startTestAccount } from '@/account/testAccount';
+import { startTestLogin } from '@/account/testAccount';
 import { UserConnect } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
@@ -13,7 +13,7 @@ afterEach(() => {
 
 /** Opens the account settings of a user. `server` handles the requests about linked accounts. */
 async function openAccountSettings(server: Partial<ServiceImpl<typeof UserConnect>>) {
-  const app = await startTestAccount({
+  const app = await startTestLogin({
     preferences: { token: 'token-9', user_status: 1 },
     replies: { profile: { userId: 9, imUid: 'quon-9' } },
     otherServices: (router) => router.service(UserConnect, server),
@@ -32,7 +32,7 @@ describe('the phone number in the account settings', () => {
     ['1380013800', '***********'],
     ['', '***********'],
   ])('%j is shown as %s', async (phoneNumber, shown) => {
-    const { services } = await startTestAccount({
+    const { services } = await startTestLogin({
       preferences: { token: 'token-9', user_status: 1 },
       replies: { profile: { userId: 9, imUid: 'quon-9', phone: phoneNumber } },
     });

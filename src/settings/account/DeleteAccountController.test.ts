@@ -1,6 +1,6 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { startTestAccount } from '@/account/testAccount';
+import { startTestLogin } from '@/account/testAccount';
 import { UserConnect as UserConnectApi } from '@/api/client/user';
 import { UserBanType, UserConnect } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
@@ -32,7 +32,7 @@ interface TestServer {
 
 /** Starts the app for a user with an unsent draft, and opens the page to delete the account. */
 async function openDeletion({ deregister, bans = [] }: TestServer) {
-  const { services, calls } = await startTestAccount({
+  const { services, calls } = await startTestLogin({
     // Each test needs its own token, because the API client remembers the last session that has ended.
     preferences: { token: crypto.randomUUID(), user_status: 1 },
     replies: { profile: { userId: 9, imUid: 'quon-9' } },

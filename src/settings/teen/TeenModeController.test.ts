@@ -1,7 +1,7 @@
 import { generateKeyPairSync } from 'node:crypto';
 import { Code, ConnectError, type ServiceImpl } from '@connectrpc/connect';
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { startTestAccount } from '@/account/testAccount';
+import { startTestLogin } from '@/account/testAccount';
 import type { User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
@@ -23,7 +23,7 @@ afterEach(() => {
 
 /** Starts the app. `server` handles the requests about users. */
 async function start(server: Partial<ServiceImpl<typeof User>> = {}) {
-  const phone = await startTestAccount({
+  const phone = await startTestLogin({
     user: { updatePassword: () => ({}), ...server },
     login: { getPublicKey: () => ({ value: publicKey }) },
   });
