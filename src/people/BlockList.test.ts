@@ -32,6 +32,23 @@ const openApp = (options: Parameters<AppWorld['openApp']>[1] = {}) =>
 const blockedPeople = (services: Services) =>
   [ben, carl].filter(({ uid }) => blockListOf(services).includes(uid));
 
+/**
+ * Delays the server's block list until `release` is called. `answered` resolves when the server has sent it.
+ */
+function delayBlockList() {
+  const answered = createDeferred();
+  const released = createDeferred();
+  const interceptor: Interceptor = (next) => async (call) => {
+    const reply = await next(call);
+    if (call.method.name === 'GetList') {
+      answered.resolve();
+      await released.promise;
+    }
+    return reply;
+  };
+  return { interceptor, answered: answered.promise, release: released.resolve };
+}
+
 describe('the block list', () => {
   it('is read from the phone’s storage until the server’s list has loaded', async () => {
     const { blocks } = world.backend.relations;
@@ -100,22 +117,13 @@ describe('the block list', () => {
   it('isn’t stored for the next user if it arrives after a logout', async () => {
     navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
     world.backend.relations.blocks.add(ann.id, ben.id);
-    const answered = createDeferred();
-    const released = createDeferred();
-    const delayReply: Interceptor = (next) => async (call) => {
-      const reply = await next(call);
-      if (call.method.name === 'GetList') {
-        answered.resolve();
-        await released.promise;
-      }
-      return reply;
-    };
-    const { services, logIn } = await openApp({ interceptors: [delayReply] });
+    const { interceptor, answered, release } = delayBlockList();
+    const { services, logIn } = await openApp({ interceptors: [interceptor] });
     const loading = blockListOf(services).refresh();
-    await answered.promise;
+    await answered;
     await services.currentUser.logout({ isAccountDeleted: true });
     await logIn(carl);
-    released.resolve();
+    release();
     await loading;
     expect(services.store.getStringList(`${carl.id}_blocked_im_uids`)).toEqual([]);
   });
@@ -125,15 +133,14 @@ describe('the block list', () => {
     world.backend.messenger.chats.groups.put(group);
     world.backend.messenger.sendAs(ben.uid, group.id, { type: TextContent.type, text: { content: 'hi' } });
     world.backend.relations.blocks.add(ann.id, ben.id);
+    const { interceptor, release } = delayBlockList();
     let isSyncAnswered = false;
-    let sendBlockList = () => {};
-    const delayBlockList: Interceptor = (next) => async (call) => {
-      if (call.method.name === 'GetList') await new Promise<void>((resolve) => (sendBlockList = resolve));
+    const recordSync: Interceptor = (next) => async (call) => {
       const reply = await next(call);
       if (call.method.name === 'Sync') isSyncAnswered = true;
       return reply;
     };
-    const { services, im } = await openApp({ interceptors: [delayBlockList] });
+    const { services, im } = await openApp({ interceptors: [interceptor, recordSync] });
     const areHidden: boolean[] = [];
     im.events.conversationsRefreshed.add('test', (conversations) => {
       for (const { lastMessage } of conversations) areHidden.push(isFromBlocked(services, lastMessage!));
@@ -143,7 +150,7 @@ describe('the block list', () => {
     await eventually(() => expect(isSyncAnswered).toBe(true));
     // Gives the app time to store the messages. It must not do that before it knows the block list.
     await ImUser.getConnInfoNew();
-    sendBlockList();
+    release();
     await eventually(() => expect(areHidden).toEqual([true]));
   });
 });

@@ -8,6 +8,7 @@ import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
 import { MutationQueue } from '@/app/sync/MutationQueue';
+import type { StoredMutation } from '@/app/sync/PendingMutations';
 import { PostStore } from '@/feed/store/PostStore';
 import { checkCommentPermission } from '@/feed/store/permissions';
 import { People } from './People';
@@ -100,6 +101,7 @@ describe('a block', () => {
     const { people, accept } = start();
     people.patch({ userId: fan.userId, isFollowing: true });
     const blocking = people.block(fan.userId);
+    // Blocking a person takes two requests.
     await accept();
     await accept();
     expect(await blocking).toBe(true);
@@ -115,6 +117,7 @@ describe('a block', () => {
     const { posts, postId } = await loadPostOfFan(people);
     const blocking = people.block(fan.userId);
     expect(posts.isRemovedFromLists(postId)).toBe(true);
+    // Blocking a person takes two requests.
     await accept();
     await refuse();
     expect(await blocking).toBe(false);
@@ -124,11 +127,10 @@ describe('a block', () => {
 
   it('still applies after a restart, even before the server has confirmed the block', async () => {
     const { session, refuse } = start();
-    const pendingBlock = { isBlocking: true, imUid: fan.imUid };
-    const mutationQueue = new MutationQueue({
-      initialValue: [['block', fan.userId, pendingBlock, { isBlocking: false }]],
-      save() {},
-    });
+    const value = { isBlocking: true, imUid: fan.imUid };
+    const confirmedValue = { isBlocking: false };
+    const storedBlock: StoredMutation = ['block', fan.userId, value, confirmedValue];
+    const mutationQueue = new MutationQueue({ initialValue: [storedBlock], save() {} });
     const people = new People(session, mutationQueue);
     const flushing = mutationQueue.flush();
     expect(people.isHidden(fan.userId)).toBe(true);

@@ -79,7 +79,8 @@ describe('the Me tab', () => {
 
     app.network.fault = 'offline';
     const removingBackground = removeBackground(app.services);
-    navigator.close(navigator.top!, true);
+    const confirmRemoval = () => navigator.close(navigator.top!, true);
+    confirmRemoval();
     void mutationQueueOf(app.services).mutate('profile', ann.id, { to: { intro: '周末徒步' } });
     await removingBackground;
 
@@ -99,6 +100,7 @@ it('a user’s private photos don’t appear in the album of the next user, even
   });
   const { controller: me, end } = openController(() => new MeController(services));
   const loading = me.home.load();
+  // Opening the tab sends the first request, and `load` sends the second one.
   await vi.waitFor(() => expect(getHomepage).toHaveBeenCalledTimes(2));
   end();
   await services.currentUser.setUserId(8);

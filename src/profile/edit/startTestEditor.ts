@@ -37,6 +37,7 @@ export async function startTestEditor(storage: StoredData = {}) {
     /** The number of requests that have failed because the server was unreachable. */
     failedRequests: 0,
     refusesUpdates: false,
+    /** The server's response to `getInfo`. `updateAlbum` changes it, but `updateInfo` doesn't. */
     profile: Promise.resolve<object>(serverProfile),
     /** Delays the profile until the returned function is called. */
     delayProfile(profile: object = serverProfile): () => void {

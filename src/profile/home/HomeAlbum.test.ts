@@ -44,11 +44,17 @@ describe('a request for access to an album', () => {
 
   it('is sent only once per day', async () => {
     const { home } = await openTestHome();
+    onTestFinished(() => void vi.useRealTimers());
+    vi.setSystemTime(new Date(2030, 0, 1, 12));
     await requestAccess(home.album);
     overlay.closeToast();
     await requestAccess(home.album);
     expect(sendRequest).toHaveBeenCalledOnce();
     expect(overlay.toast?.text).toBe(t('albumAccessRequested'));
+
+    vi.setSystemTime(new Date(2030, 0, 2, 12));
+    await requestAccess(home.album);
+    expect(sendRequest).toHaveBeenCalledTimes(2);
   });
 
   it('can be sent again if the first attempt failed', async () => {
@@ -141,6 +147,7 @@ describe('an unlocked album', () => {
     expect(home.album.canView).toBe(true);
     return {
       album: home.album,
+      /** The owner sees each recorded visit, so locking the album must not cause one. */
       recordVisit: vi.spyOn(world.backend.visits, 'record'),
       endAccess: () => permissions.deleteAllowedUser({ allowedUserId: visitor.id }),
       blockVisitor: () => world.call(Blacklist, albumOwner).add({ sourceId: visitor.id }),
