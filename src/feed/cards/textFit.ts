@@ -12,7 +12,10 @@ const CHINESE = /^[\u2e80-\uffef]/u;
 /** Tiles show only the beginning of a long text, so the rest isn't measured. */
 const MAX_MEASURED_CHARS = 120;
 
-/** Returns the width of text on a single line, relative to the font size. */
+/**
+ * Returns the width of text on a single line, relative to the font size. Only the first `MAX_MEASURED_CHARS`
+ * characters count.
+ */
 export function textWidth(text: string): number {
   return measureParts(text).reduce((sum, width) => sum + width, 0);
 }

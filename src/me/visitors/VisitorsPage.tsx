@@ -29,8 +29,8 @@ export default observer(function VisitorsPage() {
       testId="me_visit"
     >
       <SwipeTabs selected={tab} onSelect={select}>
-        <RecentVisitors page={page} />
-        <VisitedTab page={page} />
+        <RecentVisitorsTab page={page} />
+        <VisitHistoryTab page={page} />
       </SwipeTabs>
     </Page>
   );
@@ -40,14 +40,16 @@ interface TabProps {
   page: MeVisitorsController;
 }
 
-const RecentVisitors = observer(function RecentVisitors({ page }: TabProps) {
+/** The people who have visited the user's page. */
+const RecentVisitorsTab = observer(function RecentVisitorsTab({ page }: TabProps) {
   const { visitors } = page;
+  const { isVip } = useServices().currentUser;
   const scroller = useRef<HTMLDivElement>(null);
   return (
     <RefreshListView
       ref={scroller}
       list={visitors}
-      canLoadMore={useServices().currentUser.isVip}
+      canLoadMore={isVip}
       skeleton={<PostListSkeleton kind="user" count={10} edge={15} />}
       placeholder={<EmptyPlaceholder text={t('noRecentVisitors')} />}
     >
@@ -61,7 +63,8 @@ const RecentVisitors = observer(function RecentVisitors({ page }: TabProps) {
   );
 });
 
-const VisitedTab = observer(function VisitedTab({ page }: TabProps) {
+/** The people whose pages the user has visited. */
+const VisitHistoryTab = observer(function VisitHistoryTab({ page }: TabProps) {
   const { users: visited } = page.history;
   const scroller = useRef<HTMLDivElement>(null);
   if (!visited) return null;

@@ -27,10 +27,11 @@ interface PeopleBrowserViewProps {
 /** People as rows or as a grid of pictures, with a filter panel that opens from the title bar. */
 export const PeopleBrowserView = observer(function PeopleBrowserView(props: PeopleBrowserViewProps) {
   const { page, explainLock } = props;
+  const isLocked = explainLock !== undefined;
   const scroller = useRef<HTMLDivElement>(null);
   const { users, filter, isPanelOpen, togglePanel } = page;
   const { isOpen: isFiltered } = filter.current;
-  const isList = filter.current.isList && !explainLock;
+  const isList = filter.current.isList && !isLocked;
   return (
     <Page
       title={props.title}
@@ -38,7 +39,7 @@ export const PeopleBrowserView = observer(function PeopleBrowserView(props: Peop
       bottom={props.bottom}
       testId={props.testId}
       end={
-        explainLock ? (
+        isLocked ? (
           <Pressable label={t('more')} onClick={explainLock}>
             <Icon name="assets/images/near_info_44.svg" width={44} />
           </Pressable>
@@ -52,7 +53,7 @@ export const PeopleBrowserView = observer(function PeopleBrowserView(props: Peop
         key={filter.queryKey}
         ref={scroller}
         list={users}
-        canLoadMore={!explainLock}
+        canLoadMore={!isLocked}
         skeleton={<NearbyPeopleSkeleton isList={isList} />}
         placeholder={
           <div className={styles.empty}>
@@ -61,7 +62,7 @@ export const PeopleBrowserView = observer(function PeopleBrowserView(props: Peop
         }
       >
         <NearbyPeople people={users.items} isList={isList} scroller={scroller} explainLock={explainLock} />
-        {explainLock && !users.empty && <LockedListFooter explainLock={explainLock} />}
+        {isLocked && !users.empty && <LockedListFooter explainLock={explainLock} />}
       </RefreshListView>
       <NearbySettings isOpen={isPanelOpen} onClose={togglePanel} filter={filter} />
     </Page>

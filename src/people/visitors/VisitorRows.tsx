@@ -48,6 +48,7 @@ const VisitorRow = observer(function VisitorRow({ visit, isLocked }: { visit: Sd
   const known = usePeople().get(userId);
   return (
     <PersonRow
+      // Incognito visitors have no user id, so `People` doesn't know them. The visit has a default avatar.
       person={stealthMode ? visit : known}
       height={72}
       edge={15}

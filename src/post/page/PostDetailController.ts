@@ -78,6 +78,7 @@ export class PostDetailController implements PageController {
     if (post) this.posts.like(post.postId, !post.like);
   }
 
+  /** Loads the post, and then updates its copy in the browsing history. */
   async loadDetail(): Promise<void> {
     this.hasFailed = false;
     const { signal } = this.services.currentUser.session;

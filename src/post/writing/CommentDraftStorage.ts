@@ -33,18 +33,18 @@ export interface SentDraft {
  * background, for example to restore an earlier comment that couldn't be sent.
  */
 export class CommentDraftStorage {
-  /** The text that the page read or saved most recently. */
-  private knownText = '';
+  /** The draft that the page read or saved most recently, as JSON. */
+  private knownJson = '';
 
   constructor(
     private readonly store: KeyValueStore,
     private readonly key: KeyOf<'string'>,
   ) {}
 
-  /** An empty string removes the draft. */
-  save(text: string): void {
-    this.knownText = text;
-    void (text ? this.store.setString(this.key, text) : this.store.remove(this.key));
+  /** Stores the `StoredCommentDraft` as JSON. An empty string removes the draft. */
+  save(json: string): void {
+    this.knownJson = json;
+    void (json ? this.store.setString(this.key, json) : this.store.remove(this.key));
   }
 
   /**
@@ -52,9 +52,9 @@ export class CommentDraftStorage {
    * background.
    */
   subscribe(listener: () => void): Disposer {
-    const onStored = (text: string) => {
-      if (text === this.knownText) return;
-      this.knownText = text;
+    const onStored = (json: string) => {
+      if (json === this.knownJson) return;
+      this.knownJson = json;
       listener();
     };
     return reaction(() => this.store.getString(this.key), onStored, { fireImmediately: true });

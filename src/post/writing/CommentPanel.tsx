@@ -85,6 +85,9 @@ const Tools = observer(function Tools({ panel }: { panel: CommentPanelController
   );
 });
 
+/** Returns the root element of the page that contains the panel. */
+const pageOf = (panel: HTMLElement) => panel.closest<HTMLElement>('[data-route]')!;
+
 /**
  * When the panel closes, focuses the element that was focused before, or else the first button at the bottom
  * of the page. Otherwise users of a keyboard or screen reader would start again at the top of the page.
@@ -94,7 +97,7 @@ function useRestoreFocus(foot: RefObject<HTMLElement | null>): void {
   const [focusVisible] = useState(() => previous.matches(':focus-visible'));
   useLayoutEffect(() => {
     const panel = foot.current!;
-    const page = panel.closest('[data-route]')!;
+    const page = pageOf(panel);
     return () => {
       const { activeElement, body } = document;
       if (activeElement !== body && !panel.contains(activeElement)) return;
@@ -111,7 +114,7 @@ function useRestoreFocus(foot: RefObject<HTMLElement | null>): void {
  * Calls the listener when the user taps the page outside the panel. Taps on buttons and links are ignored.
  */
 function addOutsideTapListener(panel: HTMLElement, listener: () => void): () => void {
-  const page = panel.closest<HTMLElement>('[data-route]')!;
+  const page = pageOf(panel);
   const onClick = (event: MouseEvent) => {
     const tapped = event.target as Element;
     if (panel.contains(tapped) || tapped.closest('button, [role="link"]')) return;

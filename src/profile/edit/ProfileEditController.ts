@@ -112,7 +112,8 @@ export class ProfileEditController {
 
   /**
    * Checks whether the account is banned from editing its public profile, and explains the ban if it is.
-   * Resolves to false while an earlier check is running, so that a double tap opens only one page.
+   * If the server can't be reached, the last known bans count. Resolves to false while an earlier check is
+   * running, so that a double tap opens only one page.
    */
   async checkEditAllowed(): Promise<boolean> {
     const ban = await this.action.run(() => this.services.bans.getProfileEditBan());

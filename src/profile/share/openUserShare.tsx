@@ -35,6 +35,7 @@ const UserShareSheet = observer(function UserShareSheet(props: UserShareOptions 
       new ShareController(services, {
         createCard: () => cardOf(peopleOf(services).get(userId)),
         fetchLink: () => User.shareUser(userId),
+        // The link shows the avatar to people outside the app, so a moderator must have approved it.
         canShareLink: ({ image }) => !isUnderReview(image),
         explainRefusal: (link) => link && showToast(t('avatarReviewWait')),
       }),
@@ -61,7 +62,7 @@ const PersonTiles = observer(function PersonTiles(props: UserShareOptions & { pe
     close();
     void action();
   };
-  const block = async () => {
+  const toggleBlock = async () => {
     const question = { title: t('blockQuestion', { x: person.nickname }), content: t('blockQuestionHint') };
     if (!isBlocking && !(await showConfirmDialog(question))) return;
     close();
@@ -81,7 +82,7 @@ const PersonTiles = observer(function PersonTiles(props: UserShareOptions & { pe
           onClick={closeThen(() => setOwnAlbumAccess(services, userId, !canViewOwnAlbum))}
         />
       )}
-      <ShareTile icon="block" label={t(isBlocking ? 'unblock' : 'block')} onClick={block} />
+      <ShareTile icon="block" label={t(isBlocking ? 'unblock' : 'block')} onClick={toggleBlock} />
       <ShareTile
         icon="report"
         label={t('report')}

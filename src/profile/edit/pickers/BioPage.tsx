@@ -31,6 +31,7 @@ class BioController implements PageController {
 
   ready(): Disposer[] {
     const { services, input, savedText } = this;
+    // `autosaveText` deletes the saved text when the page closes.
     const read = () => (input.text === savedText ? '' : input.text);
     return [
       autosaveText(services, services.currentUser.unsentKey('bio_text'), read, (text) => input.reset(text)),
