@@ -72,6 +72,31 @@ it('dragging a tab away with the mouse shows both tabs, and selects the other on
   await expect.poll(() => followTab.getAttribute('aria-selected')).toBe('true');
 });
 
+it('a tab that the mouse catches while it slides still slides to its final position on release', async () => {
+  const { page } = await signedInPhone(desktop);
+  await page.getByTestId('tab_post').click();
+  const hotFeed = page.getByTestId('public');
+  await hotFeed.getByRole('article').first().waitFor();
+  const { x, y, width } = (await hotFeed.boundingBox())!;
+  await startDrag(page, x + width - 10, y + 300, -0.6 * width);
+  await page.mouse.up();
+  await startDrag(page, x + width / 2, y + 300, 0.2 * width);
+  await untilStill(page);
+  const scrolling = await hotFeed.evaluateHandle((feed) => {
+    const strip = feed.closest('[role="tabpanel"]')!.parentElement!;
+    const shownTab = new Promise<number>((resolve) => {
+      const onEnd = () => resolve(strip.scrollLeft / strip.clientWidth);
+      // Capture the event, so that the position is read before the app turns snapping on again.
+      strip.addEventListener('scrollend', onEnd, { once: true, capture: true });
+    });
+    return { shownTab };
+  });
+  // This movement without a pressed button ends the drag with a speed of 0.
+  await hotFeed.dispatchEvent('pointermove', { pointerType: 'mouse', buttons: 0, bubbles: true });
+  const shownTab = await scrolling.evaluate((started) => started.shownTab);
+  expect(shownTab).toBeCloseTo(Math.round(shownTab), 1);
+});
+
 it('dragging the mouse over the text of a post selects the text instead of swiping the page', async () => {
   const { postId } = await newPost('今晚的风很轻，适合沿着江边走一走');
   const { page } = await signedInPhone(desktop);

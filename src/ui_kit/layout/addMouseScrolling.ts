@@ -18,7 +18,7 @@ export function addMouseScrolling(phone: HTMLElement): () => void {
   // Each change of `scrollLeft` causes a `scrollend` event. Hide these events until the mouse button is
   // released. Otherwise, tabs would be selected in the middle of a drag.
   const hideScrollEnd = (event: Event) => {
-    if (isDragging) event.stopPropagation();
+    if (isDragging && event.target === scroller) event.stopPropagation();
   };
   phone.addEventListener('scrollend', hideScrollEnd, { capture: true });
   const removeDragListener = addDragListener(phone, {
@@ -30,6 +30,8 @@ export function addMouseScrolling(phone: HTMLElement): () => void {
       if (!found) return false;
       scroller = found;
       startLeft = scroller.scrollLeft;
+      // After the last drag, the list may still be moving without snapping.
+      scroller.style.scrollSnapType = '';
       snapDistance = getComputedStyle(scroller).scrollSnapType === 'none' ? 1 : scroller.clientWidth;
       scroller.style.scrollSnapType = 'none';
       isDragging = true;
