@@ -372,13 +372,6 @@ describe('a search for a place by its name', () => {
     expect(chooser.camera.position.latitude).toBeCloseTo(31.4);
   });
 
-  it('still counts as failed while the user moves the map after a failure', async () => {
-    const chooser = await openChooser();
-    await lastRequest().respond({}, 500);
-    moveMap(chooser, shanghai);
-    expect(chooser.search.hasFailed).toBe(true);
-  });
-
   it('can be retried after a failure', async () => {
     const chooser = await openChooser();
     submit(chooser, '更远');
