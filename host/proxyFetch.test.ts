@@ -6,6 +6,7 @@ import {
   type ServerResponse,
   request as startRequest,
 } from 'node:http';
+import { text } from 'node:stream/consumers';
 import { describe, expect, it } from 'vitest';
 import { listen, startHost } from './hostForTests';
 import { readSettings } from './settings';
@@ -89,6 +90,7 @@ describe('the proxy for HTTP requests', () => {
     const upload = startRequest(url, { method: 'PUT' }).end(Buffer.alloc(20_000_000));
     const [[response]] = await Promise.all([once(upload, 'response'), once(upload, 'finish')]);
     expect(response.statusCode).toBe(status);
+    await text(response);
   });
 
   it('returns an error to the page if the server is unreachable', async () => {

@@ -46,6 +46,8 @@ describe('resending a message', () => {
     app.phone.network = ['none'];
     await eventually(() => expect(app.im.networkOffline).toBe(true));
     await send(chat, 'lost');
+    // Otherwise, the queue would send the message when the phone is online again.
+    app.im.connection.cancelSends(() => true);
     await app.im.messages.onSendFailed(chat.messages.newest!);
     expect(chat.messages.newest?.status).toBe(MessageStatus.failed);
     app.phone.network = ['wifi'];
