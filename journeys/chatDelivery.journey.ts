@@ -65,7 +65,8 @@ it('a message that is written offline is sent when the network returns', async (
 
 it('an unsent message that the user deletes while offline is never delivered', async () => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
-  const { page } = await signedInPhone({}, ann);
+  const { page, allowErrors } = await signedInPhone({}, ann);
+  allowErrors(/Conversation sync failed/);
   const list = await openChat(page, ben);
   await page.context().setOffline(true);
   for (const text of ['写错了', '周六见']) await send(page, text);

@@ -101,7 +101,8 @@ async function pressSnap() {
   await chat.bensList.getByText('点击查看').tap();
   const viewer = bensPage.getByTestId('snap_viewer');
   await viewer.getByText('按住屏幕查看').waitFor();
-  await bensPage.mouse.move(180, 400);
+  // Waits until the page has slid in, because the page ignores earlier touches.
+  await viewer.hover();
   await bensPage.mouse.down();
   await viewer.getByText('即将销毁').waitFor();
   return { ...chat, viewer };

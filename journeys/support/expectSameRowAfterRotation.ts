@@ -2,6 +2,12 @@ import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 
 /**
+ * A part of the list's height. The list keeps its topmost row in place, so the row in the middle moves a little
+ * if the texts in between wrap differently.
+ */
+const MAX_DISTANCE = 0.15;
+
+/**
  * Rotates the phone to landscape and back, and expects the row in the middle of the list to stay where it is.
  * `rowSelector` is the CSS selector of the list's rows.
  */
@@ -34,6 +40,7 @@ export async function expectSameRowAfterRotation(
   const landscape = { width: height, height: width };
   for (const size of [landscape, { width, height }]) {
     await page.setViewportSize(size);
-    await expect.poll(relativePosition).toBeCloseTo(before, 1);
+    const distance = async () => Math.abs((await relativePosition()) - before);
+    await expect.poll(distance).toBeLessThan(MAX_DISTANCE);
   }
 }
