@@ -111,7 +111,7 @@ describe('an incognito visit to a profile', () => {
     expect(visitorIds.sort()).toEqual([0, guest.id]);
   });
 
-  describe('by one of several users in the same city', () => {
+  describe('an incognito visit by one of several users in the same city', () => {
     let guests: TestUser[];
     beforeEach(async () => {
       guests = [2, 3, 4].map(createIncognitoGuest);

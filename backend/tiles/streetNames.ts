@@ -229,7 +229,7 @@ function parkAndQuarterLabels(
   return labels;
 }
 
-/** The name with this index, which may be negative or exceed the number of names. */
+/** Returns a name by its index. Indexes outside the list wrap around. */
 const nthName = <Name>(names: Name[], index: number): Name =>
   names[((index % names.length) + names.length) % names.length]!;
 

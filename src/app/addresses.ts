@@ -37,7 +37,7 @@ export const externalSites = ['apps.apple.com', 'testflight.apple.com'];
 /** Uploads go to `<bucket>.<uploadEndpoint>`. */
 export const uploadEndpoint = `oss.${webDomain}`;
 
-/** Hosts of uploaded files. Only the host tells whether a picture is still under review. */
+/** Hosts of uploaded files. A picture that is still under review has a different host than an approved one. */
 export const mediaHosts = {
   underReview: `https://oss.${webDomain}`,
   chat: `https://media.${webDomain}`,

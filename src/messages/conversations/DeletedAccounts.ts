@@ -20,11 +20,14 @@ export class DeletedAccounts {
     private readonly services: Services,
     events: ImEvents,
   ) {
-    makeObservable<this, 'shownKeys'>(this, { hasUnreportedCleanup: observable, shownKeys: computedStruct });
+    makeObservable<this, 'keysToHide'>(this, {
+      hasUnreportedCleanup: observable,
+      keysToHide: computedStruct,
+    });
     this.disposers = [
       events.newMessages.add('deleted accounts', (messages) => this.markAuthorsActive(messages)),
       reaction(
-        () => this.shownKeys,
+        () => this.keysToHide,
         (keys) => this.hideAll(keys),
       ),
     ];
@@ -41,8 +44,8 @@ export class DeletedAccounts {
     });
   }
 
-  /** The keys of the conversations that must be hidden. */
-  private get shownKeys(): readonly string[] {
+  /** The keys of visible conversations with deleted accounts. */
+  private get keysToHide(): readonly string[] {
     const people = peopleOf(this.services);
     return this.list.keys.filter((key) => {
       const conversation = this.list.get(key)!;
