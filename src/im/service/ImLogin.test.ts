@@ -45,9 +45,9 @@ async function startSlowLogin() {
     backEnd: (router) => router.service(ImUser, { getConnInfoNew }),
   });
   const connection = { isSessionReady: () => false, connect: vi.fn() };
-  const hooks = { openStore: async () => true, onFailed() {} };
+  const hooks = { openStore: vi.fn(async () => true), onFailed() {} };
   const login = new ImLogin(services, { options: new ImOptions(), connection }, hooks);
-  return { services, login, connection, response, getConnInfoNew };
+  return { services, login, connection, hooks, response, getConnInfoNew };
 }
 
 it('a phone that is starting doesn’t take the account back from another device that logs in meanwhile', async () => {
@@ -58,6 +58,19 @@ it('a phone that is starting doesn’t take the account back from another device
   response.resolve({ tcpAddr: 'im.quon:7', token: 'im-7' });
   expect(await starting).toBe(true);
   expect(connection.connect).not.toHaveBeenCalled();
+});
+
+it('the user can take the account back while the message database is still opening', async () => {
+  const { login, connection, hooks, response } = await startSlowLogin();
+  const opened = createDeferred<boolean>();
+  hooks.openStore.mockReturnValue(opened.promise);
+  login.onKicked();
+  void login.run();
+  const reclaiming = login.reclaimSession();
+  opened.resolve(true);
+  response.resolve({ tcpAddr: 'im.quon:7', token: 'im-7' });
+  expect(await reclaiming).toBe(true);
+  expect(connection.connect).toHaveBeenCalledOnce();
 });
 
 it('a logout while the user takes the account back from another device doesn’t block the next login', async () => {

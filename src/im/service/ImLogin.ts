@@ -150,8 +150,12 @@ export class ImLogin {
   /** Opens the database and connects. Returns whether the database is open. */
   private async tryStart(signal: AbortSignal): Promise<boolean> {
     if (!this.hasUser) return false;
-    // Only show the stored chats, because connecting would log out the other device.
-    if (this.state === 'otherDevice') return this.hooks.openStore();
+    if (this.state === 'otherDevice') {
+      // Only show the stored chats, because connecting would log out the other device.
+      const isOpen = await this.hooks.openStore();
+      // Continue if the user has taken the account back in the meantime.
+      if (this.state === 'otherDevice' || signal.aborted) return isOpen;
+    }
     if (this.state !== 'renewing' && this.state !== 'connected') this.setState('starting');
     // If the phone still has a token, open the database now, so that the user sees the stored chats before
     // the gateway answers.
