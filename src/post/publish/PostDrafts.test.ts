@@ -1,7 +1,8 @@
 import { create } from '@bufbuild/protobuf';
 import { describe, expect, it, vi } from 'vitest';
 import { PostPublicInfoSchema, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { type BanInfoItem, BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
+import { createDeferred } from '@/app/createDeferred';
 import {
   addTrimmedVideo,
   setUpPublishTests,
@@ -11,6 +12,7 @@ import {
 } from './openPublishPage';
 import { postDraftsOf } from './PostDrafts';
 import { postPublisherOf } from './PostPublisher';
+import type { LeaveChoice } from './PublishController';
 
 vi.mock('@/device/pictures/pictures', () => import('./fakePictures'));
 vi.mock('@/device/pictures/inspectVideo', () => import('./fakePictures'));
@@ -53,6 +55,30 @@ describe('when the user leaves the publish page, the app', () => {
     await reopened.leave();
     expect((await openPage()).draft.isEmpty).toBe(true);
   });
+
+  it.each([
+    ['saves', 'save', 'hello'],
+    ['discards', 'discard', undefined],
+  ] as const)(
+    'doesn’t publish the post if the user %s it right after tapping "Publish"',
+    async (_, choice, text) => {
+      const { services, server, openPage } = await startPublishing();
+      const leaveChoice = createDeferred<LeaveChoice>();
+      const { page, draft, leave } = await openPage({ leaveChoice: leaveChoice.promise });
+      draft.input.reset('hello');
+      const ban = createDeferred<BanInfoItem>();
+      vi.spyOn(services.bans, 'getPostBan').mockReturnValueOnce(ban.promise);
+      const submitted = page.submit();
+      const left = leave();
+      ban.resolve(create(BanInfoItemSchema));
+      await submitted;
+      leaveChoice.resolve(choice);
+      await left;
+      await waitUntilIdle();
+      expect(server.published).toEqual([]);
+      expect(postDraftsOf(services).latest?.text).toBe(text);
+    },
+  );
 });
 
 describe('a restored draft that turns out to be published already', () => {

@@ -54,6 +54,8 @@ export class PublishController implements PageController {
    * keeps running after the page has closed.
    */
   private state: 'editing' | 'submitted' | 'left' = 'editing';
+  /** Whether the user is choosing what to do with the unsent post. In the meantime, it isn't published. */
+  private isLeaving = false;
   /** Whether the restored draft turned out to be published already, after the user had edited it here. */
   private isRestoredDraftPublished = false;
 
@@ -113,9 +115,11 @@ export class PublishController implements PageController {
   /** Runs when the user taps the back arrow or the phone's back button. */
   async leave(): Promise<void> {
     if (this.draft.isEmpty) return this.leaveEmpty();
+    this.isLeaving = true;
     const choice = await this.page.confirmLeave();
     if (choice === 'save') await this.saveAndClose();
     if (choice === 'discard') await this.discardAndClose();
+    this.isLeaving = false;
   }
 
   private async leaveEmpty(): Promise<void> {
@@ -146,7 +150,7 @@ export class PublishController implements PageController {
     const position = draft.place ? undefined : await findPosition(services);
     // In the meantime, the user may have tapped twice or left the page, or `onRestoredDraftDeleted` may have
     // emptied it.
-    if (this.state !== 'editing' || !draft.canSubmit) return;
+    if (this.state !== 'editing' || this.isLeaving || !draft.canSubmit) return;
     this.state = 'submitted';
     const place = draft.place ?? (position && { address: '', ...position });
     const post = { ...draft.snapshot, place };

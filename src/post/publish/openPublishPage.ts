@@ -75,7 +75,7 @@ interface PageOptions {
   /** The place where the user checks in. */
   placeId?: number;
   /** What the user chooses when they leave the page with an unsent post. By default, they stay. */
-  leaveChoice?: LeaveChoice;
+  leaveChoice?: LeaveChoice | Promise<LeaveChoice>;
 }
 
 /** Opens a new publish page, and waits until it has restored the stored draft. */
