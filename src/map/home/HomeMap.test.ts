@@ -320,6 +320,18 @@ describe('while the user travels, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(39.9, 5);
   });
 
+  it('follows the user when they travel on while it is still moving', async () => {
+    const { map, services } = await openMap();
+    void map.start();
+    await vi.advanceTimersByTimeAsync(3000);
+    for (const latitude of [31.25, 31.27, 31.29]) {
+      void services.store.setDouble('location_latitude', latitude);
+      await vi.advanceTimersByTimeAsync(300);
+    }
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(map.camera.position.latitude).toBeCloseTo(31.29, 3);
+  });
+
   it('stays where the user has dragged it', async () => {
     const { map, travelTo } = await openStartedMap();
     drag(map, 31.5);

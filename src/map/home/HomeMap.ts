@@ -70,8 +70,7 @@ export class HomeMap {
     const lastPosition = location.position;
     if (lastPosition && store.getBool(HAS_SHOWN_MAP_KEY)) {
       await this.moveToUser(DEFAULT_ZOOM, lastPosition);
-      // Locate the user again, because the map ignores their new positions while it is moving.
-      void location.locate().then(() => this.trackUser(lastPosition));
+      void location.locate();
     } else {
       await this.moveToUser(DEFAULT_ZOOM);
       void store.setBool(HAS_SHOWN_MAP_KEY, true);
@@ -112,32 +111,36 @@ export class HomeMap {
     if (this.isLocating) return;
     this.isLocating = true;
     const minBusyTime = new Promise((resolve) => setTimeout(resolve, MIN_BUSY_MS));
+    let shownPosition: Position | undefined;
     try {
-      await this.showSurroundings(zoom, knownPosition);
+      shownPosition = await this.showSurroundings(zoom, knownPosition);
       await minBusyTime;
     } finally {
       runInAction(() => {
         this.isLocating = false;
       });
     }
+    // The user may have traveled on in the meantime.
+    if (shownPosition) this.trackUser(shownPosition);
   }
 
   /**
    * Moves the map to the user and loads the people there, unless the user moves the map in the meantime. If
-   * no position is given, locates the phone first.
+   * no position is given, locates the phone first. Resolves with the user's position if it is known.
    */
-  private async showSurroundings(zoom: number, knownPosition?: Position): Promise<void> {
+  private async showSurroundings(zoom: number, knownPosition?: Position): Promise<Position | undefined> {
     const { location } = this.services;
     const { signal } = this.closing;
     const showsDefaultCity = location.position === undefined;
     this.camera.stop();
     this.movedBy = undefined;
     const position = knownPosition ?? (await findUserPosition(location, signal));
-    if (signal.aborted) return;
+    if (signal.aborted) return undefined;
     if (position) await this.flyToUser(position, zoom, showsDefaultCity);
     else this.showLocatingError();
     // If the user has moved the map, the people there are loaded when the map stops moving.
     if (!this.movedBy && !signal.aborted) await this.loader.load({ savesToCache: true });
+    return position;
   }
 
   /**
