@@ -146,11 +146,15 @@ it.each([
   expect(await isCached(page, 20)).toBe(true);
 });
 
-it('a damaged database is replaced by an empty one', async () => {
-  const { page } = await openStorePage();
+it.each([
+  ['a damaged header', 0],
+  ['damaged content', 10 * 4096],
+])('a database with %s is replaced by an empty one', async (_, start) => {
+  const { page, allowErrors } = await openStorePage();
+  allowErrors(/SQLITE_CORRUPT/);
   await receive(page, 3);
-  expect((await readStore(page)).last).toBe(3);
-  await page.evaluate(async () => {
+  expect((await readStore(page)).unread).toBe(3);
+  await page.evaluate(async (start) => {
     const damage = async (folder: FileSystemDirectoryHandle): Promise<void> => {
       for await (const entry of folder.values()) {
         if (entry.kind === 'directory') {
@@ -158,16 +162,17 @@ it('a damaged database is replaced by an empty one', async () => {
         } else {
           // The first 4096 bytes contain the file's name and type, and the database follows.
           const file = await entry.createWritable({ keepExistingData: true });
-          await file.write({ type: 'write', position: 4096, data: new Uint8Array(100).fill(7) });
+          const data = new Uint8Array(20 * 4096).fill(7);
+          await file.write({ type: 'write', position: 4096 + start, data });
           await file.close();
         }
       }
     };
     await damage(await navigator.storage.getDirectory());
-  });
-  expect((await readStore(page)).last).toBe(0);
+  }, start);
+  expect((await readStore(page)).unread).toBe(0);
   await receive(page, 2);
-  expect((await readStore(page)).last).toBe(2);
+  expect((await readStore(page)).unread).toBe(2);
 });
 
 it('a page loses access to the message database when another page opens the database', async () => {

@@ -27,6 +27,8 @@ export type WorkerMessage =
 interface Account {
   uid: string;
   sqlite: Sqlite3Static;
+  /** Contains the database's files. Undefined if the browser can't open them. */
+  pool?: SAHPoolUtil;
 }
 
 /** How long to wait for the database's lock. A terminated worker may still hold the lock for a moment. */
@@ -65,8 +67,9 @@ async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
   try {
     return await writeToDisk(runOperation);
   } catch (error) {
-    if (!account || !isDiskUnusable(account, error)) throw error;
-    continueInMemory(account, error);
+    if (account && isDatabaseDamaged(account, error)) replaceDamaged(account, error);
+    else if (account && isDiskUnusable(account, error)) continueInMemory(account, error);
+    else throw error;
     return runOperation();
   }
 }
@@ -79,7 +82,7 @@ async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
 async function open(uid: string, schemaVersion: number, isReopening = false): Promise<number> {
   const name = `sv_${uid}`;
   lockDatabase(name, isReopening);
-  const opening = { uid, sqlite: await sqlite3InitModule() };
+  const opening: Account = { uid, sqlite: await sqlite3InitModule() };
   account = opening;
   try {
     return await writeToDisk(async () => {
@@ -87,8 +90,8 @@ async function open(uid: string, schemaVersion: number, isReopening = false): Pr
       // the database, so close it.
       close();
       const options = { directory: `im/${name}`, verbosity: 0, forceReinitIfPreviouslyFailed: true };
-      const pool = await opening.sqlite.installOpfsSAHPoolVfs(options);
-      return openOnDisk(opening, pool, schemaVersion);
+      opening.pool = await opening.sqlite.installOpfsSAHPoolVfs(options);
+      return openOnDisk(opening, schemaVersion);
     });
   } catch (error) {
     continueInMemory(opening, error);
@@ -119,23 +122,29 @@ function continueInMemory({ uid, sqlite }: Account, reason: unknown): void {
   send({ type: 'inMemory', isDiskFull: isQuotaExceeded(reason) });
 }
 
-function openOnDisk({ uid, sqlite }: Account, pool: SAHPoolUtil, schemaVersion: number): number {
-  const path = `/sv_${uid}.db`;
-  const openFile = (storedVersion: number) =>
-    openHost(new SqlHandle(sqlite, new pool.OpfsSAHPoolDb(path)), uid, storedVersion);
+function openOnDisk(opening: Account, schemaVersion: number): number {
   try {
-    return openFile(schemaVersion);
+    return openFile(opening, schemaVersion);
   } catch (error) {
-    if (!isDatabaseDamaged(sqlite, error)) throw error;
-    console.warn(
-      'The message database is damaged and will be created again. The server still has the messages:',
-      error,
-    );
-    close();
-    pool.unlink(path);
-    return openFile(0);
+    if (!isDatabaseDamaged(opening, error)) throw error;
+    return replaceDamaged(opening, error);
   }
 }
+
+/** Replaces the database with an empty one on disk. The next sync loads the messages from the server again. */
+function replaceDamaged(damaged: Account, reason: unknown): number {
+  console.warn('The message database is damaged and will be created again:', reason);
+  close();
+  damaged.pool!.unlink(pathOf(damaged));
+  return openFile(damaged, 0);
+}
+
+function openFile(opening: Account, schemaVersion: number): number {
+  const { uid, sqlite, pool } = opening;
+  return openHost(new SqlHandle(sqlite, new pool!.OpfsSAHPoolDb(pathOf(opening))), uid, schemaVersion);
+}
+
+const pathOf = ({ uid }: Account) => `/sv_${uid}.db`;
 
 function openHost(opened: SqlHandle, uid: string, schemaVersion: number): number {
   database = opened;
@@ -157,9 +166,10 @@ function isDiskUnusable({ sqlite }: Account, error: unknown): boolean {
 
 const isQuotaExceeded = (error: unknown) => (error as Error).name === 'QuotaExceededError';
 
-function isDatabaseDamaged(sqlite: Sqlite3Static, error: unknown): boolean {
+function isDatabaseDamaged({ sqlite }: Account, error: unknown): boolean {
   const code = resultCodeOf(sqlite, error);
-  return code === sqlite.capi.SQLITE_CORRUPT || code === sqlite.capi.SQLITE_NOTADB;
+  const { SQLITE_CORRUPT, SQLITE_NOTADB } = sqlite.capi;
+  return code === SQLITE_CORRUPT || code === SQLITE_NOTADB;
 }
 
 function resultCodeOf({ capi, SQLite3Error }: Sqlite3Static, error: unknown): number {
