@@ -1,4 +1,5 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { createDeferred } from '@/app/createDeferred';
 import { camera } from '@/device/camera';
 import type { Face } from './Face';
 import { FaceScan } from './FaceScan';
@@ -38,4 +39,20 @@ it.each<[title: string, frameCount: number, NoseInFrame, hasNodded: boolean]>([
   ['rejects a photo on a slow phone', 2, () => 0.4, false],
 ])('FaceScan %s', async (_, frameCount, noseInFrame, hasNodded) => {
   expect(await scan(frameCount, noseInFrame)).toBe(hasNodded);
+});
+
+it('FaceScan ends if the system mutes the camera', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const pendingRead = createDeferred<{ value?: VideoFrame }>();
+  vi.mocked(camera.frames).mockReturnValue({
+    read: () => pendingRead.promise,
+    cancel: async () => pendingRead.resolve({}),
+  });
+  const faceScan = new FaceScan();
+  const tracking = faceScan.track({} as MediaStream);
+  faceScan.end();
+  await vi.advanceTimersByTimeAsync(10_000);
+  await tracking;
+  expect(faceScan.hasNodded).toBe(false);
 });

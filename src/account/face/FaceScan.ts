@@ -17,6 +17,8 @@ const OUTLIERS = 0.05;
  * has processed this many.
  */
 const MIN_FRAMES = 6;
+/** The system can mute the camera, for example during a call. A muted camera delivers no frames. */
+const FRAME_TIMEOUT_MS = 5000;
 
 /**
  * Tracks the face in front of the camera and checks that the face nods, which a photo can't do.
@@ -34,7 +36,8 @@ export class FaceScan {
     const frames = camera.frames(stream);
     try {
       while (!this.hasEnded || this.frameCount < MIN_FRAMES) {
-        const { value: frame } = await frames.read();
+        const timeout = setTimeout(() => void frames.cancel(), FRAME_TIMEOUT_MS);
+        const { value: frame } = await frames.read().finally(() => clearTimeout(timeout));
         if (!frame) return;
         await this.scanFrame(frame);
       }
