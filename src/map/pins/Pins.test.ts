@@ -19,7 +19,7 @@ afterEach(() => void vi.useRealTimers());
 
 /** A simulated back end with two pins: one that others see in Hangzhou, and one that was never placed. */
 class PinBackEnd {
-  state: 'works' | 'refuses changes' | 'refuses places' | 'is offline' = 'works';
+  state: 'works' | 'refuses changes' | 'refuses places' | 'loses answers' | 'is offline' = 'works';
   /** The requests that switched a pin on or off. */
   readonly switchRequests: { pin: number; isOn: boolean }[] = [];
   beforeListResponse = async () => {};
@@ -64,6 +64,7 @@ class PinBackEnd {
   private change(shadowNumber: number, changes: Partial<(typeof this.pins)[0]>) {
     if (this.state === 'refuses changes') throw new ConnectError('Not now', Code.InvalidArgument);
     Object.assign(this.pins.find((pin) => pin.shadowNumber === shadowNumber)!, changes);
+    if (this.state === 'loses answers') throw new ConnectError('', Code.Unavailable);
     return {};
   }
 }
@@ -157,6 +158,16 @@ describe('if the server refuses a change to a map pin', () => {
     expect(placed.isOn).toBe(false);
     await vi.advanceTimersByTimeAsync(3000);
     expect(placed.isOn).toBe(true);
+  });
+
+  it('a pin stays on if an earlier attempt to turn it on has succeeded without an answer', async () => {
+    const { pins, unplaced, server } = await openPins();
+    server.state = 'loses answers';
+    pins.setOn(unplaced, true, { debounceMs: 0 });
+    await vi.advanceTimersByTimeAsync(1000);
+    server.state = 'refuses changes';
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(unplaced.isOn).toBe(true);
   });
 });
 

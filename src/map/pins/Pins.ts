@@ -42,6 +42,8 @@ export class Pins {
     this.mutationQueue.subscribe('pinPower', (number, isOn) => this.patch(number, { isOn }));
     // Reloads the pins after one was placed, because only the server knows the city of the new place.
     this.mutationQueue.onSettled('pinPlace', () => this.load());
+    // The server may have accepted an earlier attempt, whose answer was lost.
+    this.mutationQueue.onRefused('pinPower', () => this.load());
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
