@@ -10,6 +10,10 @@ export class MemoryTable<Value> implements Table<Value> {
   write = async (entries: ReadonlyMap<string, Value>) => {
     for (const [key, value] of entries) this.values.set(key, value);
   };
+  add = async (key: string, value: Value) => {
+    if (this.values.has(key)) throw new DOMException('', 'ConstraintError');
+    this.values.set(key, value);
+  };
   remove = async (keys: readonly string[]) => {
     for (const key of keys) this.values.delete(key);
   };

@@ -50,6 +50,12 @@ describe('ProtectedStorage', () => {
     expect(await storage.readAll()).toEqual(new Map([['whole', 'whole']]));
   });
 
+  it('can be read in both windows if two windows start the app for the first time at once', async () => {
+    const [storage, otherWindow] = await Promise.all([open(), open()]);
+    await storage.write('token', 'secret');
+    expect(await otherWindow.readAll()).toEqual(new Map([['token', 'secret']]));
+  });
+
   it('can store new texts after the encryption key was lost', async () => {
     await (await open()).write('token', 'old');
     keys.values.clear();
@@ -60,7 +66,7 @@ describe('ProtectedStorage', () => {
   });
 
   it('still stores texts for the current session if the encryption key can’t be saved', async () => {
-    keys.write = async () => {
+    keys.add = async () => {
       throw new DOMException('', 'QuotaExceededError');
     };
     const storage = await open();

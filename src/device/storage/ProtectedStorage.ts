@@ -25,15 +25,7 @@ export class ProtectedStorage implements TextStorage {
   ) {}
 
   static async open(texts: Table<SealedText>, keys: Table<CryptoKey>): Promise<ProtectedStorage> {
-    let master = await keys.read(MASTER);
-    if (!master) {
-      master = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
-        'encrypt',
-        'decrypt',
-      ]);
-      // If the storage is full, the key and all encrypted values are lost when the app is closed.
-      await keys.write(new Map([[MASTER, master]])).catch(() => {});
-    }
+    const master = (await keys.read(MASTER)) ?? (await createMaster(keys));
     return new ProtectedStorage(texts, master);
   }
 
@@ -69,6 +61,17 @@ export class ProtectedStorage implements TextStorage {
   private async unseal(key: string, { nonce, text }: SealedText): Promise<string> {
     return new TextDecoder().decode(await crypto.subtle.decrypt(cipher(key, nonce), this.master, text));
   }
+}
+
+/** Creates and stores the encryption key. If another window has stored one in the meantime, returns that key. */
+async function createMaster(keys: Table<CryptoKey>): Promise<CryptoKey> {
+  const master = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
+    'encrypt',
+    'decrypt',
+  ]);
+  // If the storage is full, the key and all encrypted values are lost when the app is closed.
+  await keys.add(MASTER, master).catch(() => {});
+  return (await keys.read(MASTER)) ?? master;
 }
 
 /** Ties the encrypted text to its storage key. Under any other key, the text can't be decrypted. */

@@ -8,6 +8,8 @@ export interface Table<Value> {
   keys(): Promise<string[]>;
   /** Writes either all entries or none. */
   write(entries: ReadonlyMap<string, Value>): Promise<void>;
+  /** Writes a new entry. Rejects if the key already has a value. */
+  add(key: string, value: Value): Promise<void>;
   remove(keys: readonly string[]): Promise<void>;
 }
 
@@ -38,6 +40,10 @@ class IndexedTable<Value> implements Table<Value> {
 
   write(entries: ReadonlyMap<string, Value>): Promise<void> {
     return this.change([...entries.keys()], (values, key) => values.put(entries.get(key), key));
+  }
+
+  add(key: string, value: Value): Promise<void> {
+    return this.change([key], (values) => values.add(value, key));
   }
 
   remove(keys: readonly string[]): Promise<void> {
