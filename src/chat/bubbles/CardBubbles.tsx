@@ -2,12 +2,11 @@ import { observer } from 'mobx-react-lite';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { copyText } from '@/device/clipboard';
 import type { ContactContent, LocationContent } from '@/im/contents';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { showToast } from '@/ui_kit/feedback/overlay';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppText } from '@/ui_kit/text/AppText';
+import { copyWithToast } from '@/ui_kit/text/copyWithToast';
 import { ContactIcon } from '@/ui_kit/users/ContactIcon';
 import { openUntilRecalled } from '../model/openUntilRecalled';
 import type { BubbleProps } from './BubbleProps';
@@ -47,15 +46,11 @@ export const ContactCardBubble = observer(function ContactCardBubble({
   content,
 }: BubbleProps<ContactContent>) {
   const { name, icon, text } = content;
-  const copy = async () => {
-    await copyText(text);
-    showToast(t('copied'));
-  };
   return (
     <Pressable
       className={`${styles.card} ${styles.contact}`}
       disabled={text === ''}
-      onClick={() => void copy()}
+      onClick={() => void copyWithToast(text, t('copied'))}
     >
       <ContactIcon icon={resizedImageUrl(icon, 'small')} />
       <span className={styles.words}>

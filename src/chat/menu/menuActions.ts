@@ -1,10 +1,9 @@
 import { type TextKey, t } from '@/app/texts/texts';
-import { copyText } from '@/device/clipboard';
 import { serverNow } from '@/device/serverClock';
 import { isOpened, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { ExchangeContent, TextContent } from '@/im/contents';
 import { localizeContent } from '@/im/service/localizeContent';
-import { showToast } from '@/ui_kit/feedback/overlay';
+import { copyWithToast } from '@/ui_kit/text/copyWithToast';
 import type { ChatModel } from '../model/ChatModel';
 
 /** Older messages can't be recalled. */
@@ -23,14 +22,10 @@ export function menuActions(chat: ChatModel, message: MessageRecord, now = serve
   const isSwapped = body.type === ExchangeContent.type && isOpened(message);
   const isRecent = now - timestamp * 1000 < MAX_RECALL_AGE_MS;
   const canRecall = isSent && isRecent && !isSwapped && chat.authors.isMine(message);
-  const copy = async (text: string) => {
-    await copyText(text);
-    showToast(t('copied'));
-  };
   const actions: MenuAction[] = [];
   const add = (title: TextKey, icon: string, run: () => unknown) =>
     actions.push({ title, icon: `assets/images/convo_bubble_${icon}_22.svg`, run: () => void run() });
-  if (body.type === TextContent.type) add('copy', 'copy', () => copy(body.text));
+  if (body.type === TextContent.type) add('copy', 'copy', () => copyWithToast(body.text, t('copied')));
   if (isSent && chat.kind.hasPartner) add('quote', 'reply', () => chat.composer.quoteMessage(message));
   add('deleteIt', 'delete', () => chat.actions.delete(message));
   if (canRecall) add('recall', 'revoke', () => chat.actions.recall(message));

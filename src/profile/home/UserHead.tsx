@@ -3,15 +3,14 @@ import { staffIds } from '@/app/addresses';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { copyText } from '@/device/clipboard';
 import type { Person } from '@/people/Person';
 import { regionName } from '@/regions/regionName';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
-import { showToast } from '@/ui_kit/feedback/overlay';
 import { preloadPictures } from '@/ui_kit/images/assets';
 import { DEFAULT_AVATAR } from '@/ui_kit/images/avatarSource';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { CopyPopup } from '@/ui_kit/text/CopyPopup';
+import { copyWithToast } from '@/ui_kit/text/copyWithToast';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import { VipBadge } from '@/ui_kit/users/VipBadge';
 import { openProfilePictures } from '../album/openProfilePictures';
@@ -97,7 +96,7 @@ const DistanceAndStatus = observer(function DistanceAndStatus({ home }: HeadProp
   return (
     <p className={styles.whereabouts}>
       {staffIds.includes(currentUser.userId) && (
-        <Pressable onClick={() => void copyId(person.userId)}>
+        <Pressable onClick={() => void copyWithToast(`${person.userId}`, `${person.userId}`)}>
           <span>ID: {person.userId}</span>
         </Pressable>
       )}
@@ -107,11 +106,6 @@ const DistanceAndStatus = observer(function DistanceAndStatus({ home }: HeadProp
     </p>
   );
 });
-
-async function copyId(userId: number): Promise<void> {
-  await copyText(`${userId}`);
-  showToast(`${userId}`);
-}
 
 const Figures = observer(function Figures({ home }: HeadProps) {
   const { details } = home.profile;

@@ -1,25 +1,23 @@
 import { observer } from 'mobx-react-lite';
 import { useClose } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { copyText } from '@/device/clipboard';
 import { outsideApps } from '@/device/outsideApps';
 import { Pressable } from '../buttons/Pressable';
-import { showToast } from '../feedback/overlay';
+import { copyWithToast } from '../text/copyWithToast';
 import styles from './CallConfirmDialog.module.css';
 import { firstPhoneNumberIn } from './firstPhoneNumberIn';
 
 /** Offers to call a place. If the device can't make calls, the phone number is copied instead. */
 export const CallConfirmDialog = observer(function CallConfirmDialog({ phone }: { phone: string }) {
   const close = useClose();
-  const call = async () => {
+  const call = () => {
     const number = firstPhoneNumberIn(phone);
     const url = `tel:${number}`;
     if (number && outsideApps.canOpen(url)) {
       close();
       outsideApps.open(url);
     } else {
-      await copyText(phone);
-      showToast(t('callFailed'));
+      void copyWithToast(phone, t('callFailed'));
     }
   };
   return (

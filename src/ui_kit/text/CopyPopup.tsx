@@ -2,10 +2,9 @@ import { observer } from 'mobx-react-lite';
 import { type FocusEvent, type MouseEvent, type ReactNode, useState } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { copyText } from '@/device/clipboard';
 import { Pressable } from '../buttons/Pressable';
-import { showToast } from '../feedback/overlay';
 import styles from './CopyPopup.module.css';
+import { copyWithToast } from './copyWithToast';
 
 interface CopyPopupProps {
   text: string;
@@ -25,10 +24,9 @@ export const CopyPopup = observer(function CopyPopup({ text, children }: CopyPop
     if (place || text.trim() === '') close();
     else setPlace(currentTarget.getBoundingClientRect().top < MIN_SPACE_ABOVE_PX ? 'below' : 'above');
   };
-  const copy = async () => {
+  const copy = () => {
     close();
-    await copyText(text);
-    showToast(text);
+    void copyWithToast(text, text);
   };
   const onBlur = ({ currentTarget, relatedTarget }: FocusEvent) => {
     const isOnPopup = currentTarget.parentElement!.contains(relatedTarget as Node | null);
@@ -41,7 +39,7 @@ export const CopyPopup = observer(function CopyPopup({ text, children }: CopyPop
       </Pressable>
       {place && (
         <span className={styles.popup} data-place={place}>
-          <Pressable onClick={() => void copy()}>{t('copy')}</Pressable>
+          <Pressable onClick={copy}>{t('copy')}</Pressable>
         </span>
       )}
     </span>

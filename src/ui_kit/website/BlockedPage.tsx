@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { t } from '@/app/texts/texts';
-import { copyText } from '@/device/clipboard';
 import { Pressable } from '../buttons/Pressable';
+import { copyWithToast } from '../text/copyWithToast';
 import styles from './InAppWebPage.module.css';
 
 /** Shown instead of an untrusted or broken web page. The user can copy its URL and open it in a browser. */
@@ -10,7 +10,7 @@ export const BlockedPage = observer(function BlockedPage({ url }: { url: string 
   const urlText = useRef<HTMLParagraphElement>(null);
   const selectedText = useSelectedText(urlText);
   const copySelectedText = async () => {
-    await copyText(selectedText);
+    await copyWithToast(selectedText, t('copied'));
     getSelection()?.removeAllRanges();
   };
   return (
