@@ -34,7 +34,7 @@ export interface PublishJob {
  * confirms it.
  */
 export class PostPublisher {
-  /** Posts that this run of the app has tried to publish, by draft id. */
+  /** The posts that are being published, by draft id. */
   private readonly jobs = new Map<number, PublishJob>();
 
   constructor(
@@ -47,7 +47,7 @@ export class PostPublisher {
   /** Called on logout. */
   end(): void {
     // The phone compresses only one video at a time, so the next user's videos would have to wait.
-    for (const { compressor } of this.jobs.values()) compressor.stop();
+    for (const id of this.jobs.keys()) this.endJob(id);
     publishProgress.finishAll();
   }
 
@@ -56,6 +56,11 @@ export class PostPublisher {
     this.jobs.set(id, job);
     void this.drafts.save(job.post);
     await submissionsOf(this.services).submit(postSubmission, id);
+  }
+
+  /** Called when the post is published or has failed. */
+  endJob(id: number): void {
+    this.jobs.get(id)?.compressor.stop();
     this.jobs.delete(id);
   }
 
@@ -133,7 +138,7 @@ export class PostPublisher {
 
   async onSuccess(id: number, info: PostPublicInfo): Promise<void> {
     const post = this.drafts.find(id);
-    this.jobs.get(id)?.compressor.stop();
+    this.endJob(id);
     postStoreOf(this.services).addPublished(info, post?.clubId);
     showToast(t('published'));
     await this.drafts.remove(id);
@@ -162,6 +167,7 @@ export const postSubmission: SubmissionKind<number, PostPublicInfo> = {
   send: (services, id) => postPublisherOf(services).send(id),
   findExisting: (services, id, since) => postPublisherOf(services).findExisting(id, since),
   onSuccess: (services, id, info) => postPublisherOf(services).onSuccess(id, info),
+  rollback: (services, id) => postPublisherOf(services).endJob(id),
   onUnanswered: (services, id) => postPublisherOf(services).onUnanswered(id),
   onAbandoned: (services, id) => postPublisherOf(services).onAbandoned(id),
 };

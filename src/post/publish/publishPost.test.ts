@@ -244,7 +244,7 @@ describe('a new post that is still being sent when the user logs out', () => {
   });
 });
 
-describe('after a logout, a video is no longer compressed', () => {
+describe('a video is no longer compressed', () => {
   /** A worker that never finishes. */
   class BusyWorker {
     static readonly postMessage = vi.fn();
@@ -253,11 +253,22 @@ describe('after a logout, a video is no longer compressed', () => {
     terminate = BusyWorker.terminate;
   }
 
+  async function saveVideoDraft() {
+    const { services } = await startPublishing();
+    const draft = new PostDraft();
+    const { coverUrl } = await addTrimmedVideo(services, draft);
+    await postDraftsOf(services).save(draft.snapshot);
+    return { services, draftId: draft.id, coverUrl };
+  }
+
+  const expectCompression = () => vi.waitFor(() => expect(BusyWorker.postMessage).toHaveBeenCalled());
+  const expectNoCompression = () => vi.waitFor(() => expect(BusyWorker.terminate).toHaveBeenCalled());
+
   async function expectNoCompressionAfterLogout({ currentUser, reportError }: Services) {
-    await vi.waitFor(() => expect(BusyWorker.postMessage).toHaveBeenCalled());
+    await expectCompression();
     expect(BusyWorker.terminate).not.toHaveBeenCalled();
     await currentUser.session.end(reportError);
-    await vi.waitFor(() => expect(BusyWorker.terminate).toHaveBeenCalled());
+    await expectNoCompression();
   }
 
   beforeEach(() => {
@@ -266,7 +277,7 @@ describe('after a logout, a video is no longer compressed', () => {
     BusyWorker.terminate.mockClear();
   });
 
-  it('if its post was submitted', async () => {
+  it('after a logout, if its post was submitted', async () => {
     const { services, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     await addTrimmedVideo(services, draft);
@@ -274,13 +285,18 @@ describe('after a logout, a video is no longer compressed', () => {
     await expectNoCompressionAfterLogout(services);
   });
 
-  it('if its post was submitted before a restart of the app', async () => {
-    const { services } = await startPublishing();
-    const draft = new PostDraft();
-    await addTrimmedVideo(services, draft);
-    await postDraftsOf(services).save(draft.snapshot);
-    void submissionsOf(services).submit(postSubmission, draft.id);
+  it('after a logout, if its post was submitted before a restart of the app', async () => {
+    const { services, draftId } = await saveVideoDraft();
+    void submissionsOf(services).submit(postSubmission, draftId);
     await expectNoCompressionAfterLogout(services);
+  });
+
+  it('if the cover of its post is missing on the phone, so that the post fails', async () => {
+    const { services, draftId, coverUrl } = await saveVideoDraft();
+    await services.device.files.remove(coverUrl);
+    void submissionsOf(services).submit(postSubmission, draftId);
+    await expectCompression();
+    await expectNoCompression();
   });
 });
 
