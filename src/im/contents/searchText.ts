@@ -1,3 +1,4 @@
+import { foldLetters } from '../client/foldLetters';
 import type { MessageContent } from './MessageContent';
 import { codecOf } from './payload';
 
@@ -24,6 +25,6 @@ export const withoutMarkup = (text: string): string =>
 export function pickSearchResultText(text: string, keyword: string, language: 'zh' | 'en'): string {
   const [chinese = '', english = chinese] = text.split(LANGUAGE_SEPARATOR);
   const [preferred, other] = language === 'en' ? [english, chinese] : [chinese, english];
-  const matches = (version: string) => withoutMarkup(version).toLowerCase().includes(keyword.toLowerCase());
+  const matches = (version: string) => foldLetters(withoutMarkup(version)).includes(foldLetters(keyword));
   return matches(preferred) || !matches(other) ? preferred : other;
 }

@@ -15,6 +15,12 @@ it.each([
     '…shall we go hiking?',
   ],
   [
+    'starts shortly before a keyword that was typed without its accents',
+    'the weather is wonderful, shall we go to the café?',
+    'cafe',
+    '…we go to the café?',
+  ],
+  [
     'doesn’t cut an emoji that is composed of several characters',
     `${'早'.repeat(20)}👨‍👩‍👧‍👦👨‍👩‍👧‍👦去爬山`,
     '爬山',

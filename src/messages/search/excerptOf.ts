@@ -1,3 +1,4 @@
+import { foldLetters } from '@/im/client/foldLetters';
 import { parseRichText } from '@/ui_kit/richtext/parseRichText';
 
 /** The excerpt starts about this many characters before the keyword. */
@@ -13,7 +14,7 @@ export function excerptOf(text: string, keyword: string): string {
     piece.kind === 'sticker' ? piece.text : [...words.segment(piece.text)].map(({ segment }) => segment),
   );
   const whole = units.join('');
-  const keywordStart = whole.toLowerCase().indexOf(keyword.toLowerCase());
+  const keywordStart = foldLetters(whole).indexOf(foldLetters(keyword));
   if (keywordStart <= CONTEXT_LENGTH * 1.5) return whole;
   let start = 0;
   for (const unit of units) {

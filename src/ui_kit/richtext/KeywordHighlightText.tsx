@@ -2,6 +2,7 @@ import { Fragment } from 'react';
 import styles from './KeywordHighlightText.module.css';
 import { parseRichText } from './parseRichText';
 import { StickerPicture } from './StickerPicture';
+import { splitAtKeyword } from './splitAtKeyword';
 
 interface KeywordHighlightTextProps {
   text: string;
@@ -10,7 +11,7 @@ interface KeywordHighlightTextProps {
   className?: string;
 }
 
-/** One line of a search result. All occurrences of the keyword are highlighted, ignoring case. */
+/** One line of a search result. All occurrences of the keyword are highlighted, ignoring case and accents. */
 export function KeywordHighlightText({ text, keyword, bold, className = '' }: KeywordHighlightTextProps) {
   return (
     <bdi className={`${styles.line} ${className}`}>
@@ -30,9 +31,7 @@ export function KeywordHighlightText({ text, keyword, bold, className = '' }: Ke
 
 function Highlighted({ text, keyword, bold }: KeywordHighlightTextProps) {
   if (keyword === '') return text;
-  // The parentheses in the pattern make `split` return the keywords too. Every second part is a keyword.
-  const parts = text.split(new RegExp(`(${escapeRegExp(keyword)})`, 'gi'));
-  return parts.map((part, index) => {
+  return splitAtKeyword(text, keyword).map((part, index) => {
     const isKeyword = index % 2 === 1;
     if (!isKeyword) return part;
     return (
@@ -43,5 +42,3 @@ function Highlighted({ text, keyword, bold }: KeywordHighlightTextProps) {
     );
   });
 }
-
-const escapeRegExp = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');

@@ -61,6 +61,14 @@ describe('search', () => {
     expect(find(keyword)).toEqual([words]);
   });
 
+  it.each([
+    ['an accented word by its plain letters', 'Un café à Genève', 'cafe a gen'],
+    ['a plain word by accented letters', 'See you at the cafe', 'Café'],
+  ])('finds %s', (_, words, keyword) => {
+    store.receive([packet(1, { payload: text(words) })]);
+    expect(find(keyword)).toEqual([words]);
+  });
+
   it('finds words with the Turkish letter İ, which turns into two characters in lower case', () => {
     store.receive([packet(1, { payload: text('İyi') })]);
     expect(find('İyi')).toEqual(['İyi']);

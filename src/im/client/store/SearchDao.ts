@@ -1,3 +1,4 @@
+import { foldLetters } from '../foldLetters';
 import type { ChannelDao } from './ChannelDao';
 import { isSameChannel, type MessageSearchHit } from './records';
 import type { SqlHandle } from './SqlHandle';
@@ -15,9 +16,9 @@ export class SearchDao {
    * messages, newest first. Recalled messages aren't found.
    */
   find(keyword: string): MessageSearchHit[] {
-    const pattern = `%${keyword.replace(/[\\%_]/g, '\\$&')}%`;
+    const pattern = `%${foldLetters(keyword).replace(/[\\%_]/g, '\\$&')}%`;
     const chats = this.findMessages(pattern);
-    const groups = this.channels.groupsNamed(pattern.toLowerCase()).map((channel) => {
+    const groups = this.channels.groupsNamed(pattern).map((channel) => {
       const chat = chats.find((hit) => isSameChannel(hit.channel, channel));
       return chat ?? { channel, searchableWord: '', clientMsgNo: '' };
     });
@@ -26,8 +27,8 @@ export class SearchDao {
 
   private findMessages(pattern: string): MessageSearchHit[] {
     // This LIKE pattern is a fast first filter. LIKE ignores case only for ASCII letters, so replace all
-    // other letters with the SQL wildcard `_`. Texts with links skip the filter, because the markup of a link
-    // can interrupt a matching phrase.
+    // other letters with the SQL wildcard `_`. Texts with accented letters skip the filter if the keyword has
+    // Latin letters. Texts with links skip it, because the markup of a link can interrupt a matching phrase.
     const asciiPattern = pattern.replace(/(?!\p{ASCII})\p{Cased}/gu, '_');
     // In SQLite, a query with max() takes its other columns from the row with the maximum.
     const rows = this.db.all(
@@ -38,10 +39,11 @@ export class SearchDao {
         LEFT JOIN channel ON channel.channel_id = message.channel_id AND channel.channel_type = message.channel_type
         LEFT JOIN message_extra ON message_extra.message_id = message.message_id
         WHERE message.is_deleted = 0 AND ifnull(message_extra.revoke, 0) = 0
-          AND (message.searchable_word LIKE ?1 ESCAPE '\\' OR message.searchable_word LIKE '%</uri>%')
+          AND (message.searchable_word LIKE ?1 ESCAPE '\\' OR message.searchable_word LIKE '%</uri>%'
+            OR ?3 AND message.searchable_word GLOB '*[À-ɏḀ-ỿ]*')
           AND normalize_text(message.searchable_word) LIKE ?2 ESCAPE '\\'
         GROUP BY message.channel_id, message.channel_type ORDER BY newest DESC LIMIT 100`,
-      [asciiPattern, pattern.toLowerCase()],
+      [asciiPattern, pattern, /[a-z]/.test(pattern)],
     );
     return rows.map((row) => {
       const [channelId, channelType, searchableWord, clientMsgNo] = row.slice(-5);

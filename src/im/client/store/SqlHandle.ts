@@ -1,5 +1,6 @@
 import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import { withoutMarkup } from '@/im/contents';
+import { foldLetters } from '../foldLetters';
 
 export type SqlValue = string | number | boolean | null;
 export type SqlRow = SqlValue[];
@@ -16,7 +17,7 @@ export class SqlHandle {
     private readonly sqlite: Sqlite3Static,
     private readonly database: Database,
   ) {
-    database.createFunction('normalize_text', (_, text) => withoutMarkup(String(text)).toLowerCase());
+    database.createFunction('normalize_text', (_, text) => foldLetters(withoutMarkup(String(text))));
   }
 
   exec(sql: string): void {

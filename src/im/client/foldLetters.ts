@@ -1,0 +1,8 @@
+/**
+ * Ignores case, and the accents of Latin letters. The result has the same length as the text, so that a match
+ * has the same position in both.
+ */
+export const foldLetters = (text: string): string =>
+  text.replace(/[\u00c0-\u024f\u1e00-\u1eff]/g, withoutAccents).toLowerCase();
+
+const withoutAccents = (letter: string) => letter.normalize('NFD').replace(/\p{M}/gu, '');
