@@ -7,7 +7,7 @@ import { longTimeout } from './support/longTimeout';
 import { openChat } from './support/openChat';
 import { openLink } from './support/openLink';
 import { newPhone } from './support/phone';
-import { findPostWithVideo, newPost } from './support/posts';
+import { findPostWithPhotos, findPostWithVideo, newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { untilStill } from './support/untilStill';
 
@@ -250,6 +250,23 @@ it('the login screen of the mobile carrier supports the Tab and Escape keys', as
   await expectVisible(carrierScreen.locator('button:focus'));
   await page.keyboard.press('Escape');
   await carrierScreen.waitFor({ state: 'detached' });
+});
+
+it('the Tab key reaches only the buttons of the photo viewer, not those of the post behind it', async () => {
+  const { page } = await signedInPhone(desktop);
+  await openLink(page, `quonapp://post?id=${(await findPostWithPhotos(1)).postId}`);
+  const post = page.getByTestId('post_image');
+  await post.getByRole('button', { name: '图片' }).first().click();
+  const back = page.getByTestId('viewer').getByRole('button', { name: '返回' });
+  await back.waitFor();
+  const hasFocus = (element: Locator) => element.evaluate((one) => one.contains(document.activeElement));
+  await page.keyboard.press('Tab');
+  expect(await hasFocus(back)).toBe(true);
+  // After the last button, the browser starts over.
+  do {
+    await page.keyboard.press('Tab');
+    expect(await hasFocus(post)).toBe(false);
+  } while (!(await hasFocus(back)));
 });
 
 it('a new post accepts typing without a click on its text field', async () => {

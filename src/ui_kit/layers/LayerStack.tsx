@@ -29,7 +29,7 @@ export const LayerStack = observer(function LayerStack() {
             view={layer.view}
             isTopmost={openLayersAbove.length === 0}
             isBelowPage={pageAbove !== undefined}
-            isBelowDialog={openLayersAbove.some(isSheetOrDialog)}
+            isBelowModal={openLayersAbove.some(isModal)}
           />
         ) : (
           <LoadingLayer />
@@ -39,7 +39,8 @@ export const LayerStack = observer(function LayerStack() {
   });
 });
 
-const isSheetOrDialog = ({ kind }: Layer) => kind === 'sheet' || kind === 'dialog';
+/** The page below such a layer stays rendered, so it must be inert. Otherwise, the Tab key would reach it. */
+const isModal = ({ kind }: Layer) => kind !== 'page';
 
 /** Shown while the code of a page is downloaded. */
 const LoadingLayer = () => (

@@ -13,12 +13,12 @@ interface LayerViewProps {
   view: ComponentType<Record<string, unknown>>;
   isTopmost: boolean;
   isBelowPage: boolean;
-  isBelowDialog: boolean;
+  isBelowModal: boolean;
 }
 
 /** A page, sheet, dialog or viewer with its animations. */
 export const LayerView = observer(function LayerView(props: LayerViewProps) {
-  const { layer, view: View, isTopmost, isBelowPage, isBelowDialog } = props;
+  const { layer, view: View, isTopmost, isBelowPage, isBelowModal } = props;
   const box = useRef<HTMLDivElement>(null);
   const motion = useMotion(layer, isBelowPage);
   useRestoredFocus(box, isTopmost);
@@ -49,7 +49,7 @@ export const LayerView = observer(function LayerView(props: LayerViewProps) {
         data-route={layer.name}
         {...(layer.kind !== 'page' && { role: 'dialog', 'aria-modal': true })}
         tabIndex={-1}
-        inert={isBelowDialog || layer.isClosed}
+        inert={isBelowModal || layer.isClosed}
         onAnimationEnd={onAnimationEnd}
       >
         {(layer.kind === 'sheet' || layer.kind === 'dialog') && (
