@@ -22,10 +22,17 @@ export interface CropOptions {
 
 export interface CroppedImage extends LocalFile, Bounds {}
 
+interface AspectRatioOption {
+  name?: string;
+  value: number;
+}
+
 /** Lets the user choose a part of a picture, and stores this part as a new file. */
 export class CropController {
   /** Width divided by height. */
   aspectRatio: number;
+  /** The name of the option that the user has chosen. Undefined for the picture's own aspect ratio. */
+  aspectRatioName?: string = undefined;
   frame: CropFrame;
   private readonly maxSize: Bounds;
   private readonly action: BlockingAction;
@@ -44,7 +51,7 @@ export class CropController {
   }
 
   /** The aspect ratios that the user may choose. The first one is the picture's own, which has no name. */
-  get aspectRatioOptions(): readonly { name?: string; value: number }[] {
+  get aspectRatioOptions(): readonly AspectRatioOption[] {
     const { picture } = this.options;
     if (!this.isAspectRatioFree) return [];
     return [
@@ -60,9 +67,10 @@ export class CropController {
     return this.options.isAspectRatioFree ?? !this.options.maxSize;
   }
 
-  setAspectRatio(aspectRatio: number): void {
-    this.aspectRatio = aspectRatio;
-    this.frame = new CropFrame(this.options.picture, 1 / aspectRatio);
+  chooseAspectRatio({ name, value }: AspectRatioOption): void {
+    this.aspectRatioName = name;
+    this.aspectRatio = value;
+    this.frame = new CropFrame(this.options.picture, 1 / value);
   }
 
   confirm(): Promise<void> {

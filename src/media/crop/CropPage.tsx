@@ -23,14 +23,14 @@ export default observer(function CropPage({ options }: { options: CropOptions })
       testId="crop"
       bottom={
         <footer className={styles.answers}>
-          {crop.aspectRatioOptions.map(({ name, value }) => (
+          {crop.aspectRatioOptions.map((option) => (
             <Pressable
-              key={name ?? ''}
+              key={option.name ?? ''}
               className={styles.aspectRatio}
-              aria-pressed={value === crop.aspectRatio}
-              onClick={() => crop.setAspectRatio(value)}
+              aria-pressed={option.name === crop.aspectRatioName}
+              onClick={() => crop.chooseAspectRatio(option)}
             >
-              {name ?? t('ownShape')}
+              {option.name ?? t('ownShape')}
             </Pressable>
           ))}
           <AppButton
