@@ -36,6 +36,11 @@ describe('the developer command', () => {
     await expect(server.control(name, body)).rejects.toThrow(message);
   });
 
+  test('reports in English that a post doesn’t exist', async () => {
+    const like = server.control('like', { from: anna.id, post: 999_999 });
+    await expect(like).rejects.toThrow('This post is no longer available');
+  });
+
   test('"visit" records a user’s visit to another user’s profile', async () => {
     await server.control('visit', { from: anna.id, to: ben.id, byPin: true });
     const { list } = await server.client(Visit, ben.token).getVisitorList({});

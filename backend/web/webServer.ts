@@ -98,7 +98,7 @@ function sendError(response: ServerResponse, error: unknown): void {
 /** The response for an error. Unexpected errors are logged, and the response doesn't reveal their text. */
 function describeError(error: unknown): { status: number; text: string } {
   if (error instanceof HttpError) return { status: error.status, text: error.message };
-  if (error instanceof ApiError) return { status: 409, text: error.message };
+  if (error instanceof ApiError) return { status: 409, text: error.textIn('en') };
   console.error('Web request failed:', error);
   return { status: 500, text: 'Something went wrong' };
 }
