@@ -44,8 +44,7 @@ export class ChatMutations {
 
   /** Marks the chat as read up to a message. Sends no request if the user has already read that message. */
   async markRead({ channelId, channelType }: ChannelKey, newestSeq: number, reader: string): Promise<void> {
-    const readSeq = this.seqReadSince(FROM_CACHE, channelId);
-    if (newestSeq > readSeq)
+    if (newestSeq > this.readSeq(channelId))
       await this.mutationQueue.mutate('read', channelId, { to: { channelType, newestSeq, reader } });
   }
 
@@ -95,7 +94,7 @@ export class ChatMutations {
   reconcileSync(info: ConversationInfo, requestedAt: number): ConversationInfo {
     const { channelId, unread, lastMsgSeq, offsetMsgSeq, messages } = info;
     const clearedTo = Math.max(Number(offsetMsgSeq), this.seqClearedSince(requestedAt, channelId));
-    const readTo = Math.max(clearedTo, this.seqReadSince(requestedAt, channelId));
+    const readTo = Math.max(clearedTo, this.readSeq(channelId));
     return {
       ...info,
       ...this.reconcile(channelId, info, requestedAt),
@@ -105,15 +104,15 @@ export class ChatMutations {
     };
   }
 
-  /**
-   * Returns the sequence number of the newest message that the user has read on this device since
-   * `timestamp`, or 0. `FROM_CACHE` is lower than all timestamps.
-   */
-  private seqReadSince(timestamp: number, channelId: string): number {
-    return this.mutationQueue.reconcile('read', channelId, undefined, timestamp)?.newestSeq ?? 0;
+  /** Returns the sequence number of the newest message that the user has read on this device, or 0. */
+  private readSeq(channelId: string): number {
+    return this.mutationQueue.reconcile('read', channelId, undefined, FROM_CACHE)?.newestSeq ?? 0;
   }
 
-  /** Like `seqReadSince`, but for messages that the user has cleared, or deleted together with the chat. */
+  /**
+   * Returns the sequence number of the newest message that the user has cleared, or deleted together with the
+   * chat, on this device since `timestamp`, or 0.
+   */
   private seqClearedSince(timestamp: number, channelId: string): number {
     return Math.max(
       this.mutationQueue.reconcile('clearing', channelId, undefined, timestamp) ?? 0,

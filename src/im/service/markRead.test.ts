@@ -1,4 +1,4 @@
-import type { Interceptor } from '@connectrpc/connect';
+import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImConversation } from '@/api/client/im';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
@@ -111,6 +111,26 @@ it('a message that the phone hasn’t received stays unread when all chats are m
   const { syncCount } = app.im;
   await app.im.ensureStarted();
   await eventually(() => expect(app.im.syncCount).toBeGreaterThan(syncCount));
+  expect(await chatListOf(app)).toEqual([{ channelId: ben.uid, text: 'are you there?', unreadCount: 1 }]);
+});
+
+it('messages that were read before the first sync after a login stay read', async () => {
+  let isSyncFailing = true;
+  const failSync: Interceptor = (next) => (call) => {
+    if (isSyncFailing && call.method.name === 'Sync') throw new ConnectError('', Code.Unavailable);
+    return next(call);
+  };
+  const app = await world.startApp(ann, { interceptors: [failSync] });
+  world.say(ben, ann, 'hello');
+  world.say(ben, ann, 'hello?');
+  await eventually(() => expect(app.im.totalUnread).toBe(2));
+  await app.im.connection.disconnect();
+  // The server can mark only whole chats as read, so it still counts all three messages.
+  world.say(ben, ann, 'are you there?');
+  await app.im.markRead(chatWith(ben));
+  isSyncFailing = false;
+  await app.im.ensureStarted();
+  await eventually(() => expect(app.im.firstSync).toBe('done'));
   expect(await chatListOf(app)).toEqual([{ channelId: ben.uid, text: 'are you there?', unreadCount: 1 }]);
 });
 
