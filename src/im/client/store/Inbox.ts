@@ -102,9 +102,11 @@ export class Inbox {
    */
   saveExtras(changes: readonly ExtraChange[]): ConversationItem[] {
     const recalled = changes.flatMap(({ messageId, revoke }) => (revoke ? messageId : []));
+    // Newest first, because `subtractRecalled` compares the unread count with the number of newer messages.
     const newlyRecalled = this.messages
       .byMessageIds(recalled)
-      .filter(({ fromUid, extra }) => fromUid !== this.uid && !extra.revoke);
+      .filter(({ fromUid, extra }) => fromUid !== this.uid && !extra.revoke)
+      .sort((one, other) => other.messageSeq - one.messageSeq);
     this.messages.extras.save(changes);
     const changed: ConversationItem[] = [];
     for (const message of newlyRecalled) {

@@ -264,6 +264,14 @@ describe('when messages are recalled, the unread count', () => {
     expect(unread()).toBe(0);
   });
 
+  it('decreases only by one if a message that was already read is recalled at the same time', () => {
+    store.receive([packet(1)]);
+    store.clearUnread(chat);
+    store.receive([packet(2), packet(3)]);
+    recall(1, 3);
+    expect(unread()).toBe(1);
+  });
+
   it('excludes a recalled message if the user has read only earlier messages', () => {
     store.receive([packet(1), packet(2), packet(3)]);
     recall(3);
