@@ -150,6 +150,22 @@ it('a pinch gesture doesn’t zoom a user’s page or its cover picture', async 
   await screenshot('user-home');
 });
 
+it('the invisible back button over an open cover picture can’t get the focus, and a tap on it closes the picture', async () => {
+  const { page } = await signedInPhone();
+  const home = await openHome(page, (await newUser({ nickname: '南风' })).userId);
+  const back = home.getByLabel('返回');
+  const { x, y, width, height } = (await back.boundingBox())!;
+  await home.getByRole('button', { name: '个人主页背景' }).press('Enter');
+  const closeCover = home.getByRole('button', { name: '取消' });
+  await closeCover.focus();
+  await page.keyboard.press('Tab');
+  expect(await back.evaluate((button) => button === document.activeElement)).toBe(false);
+
+  await page.touchscreen.tap(x + width / 2, y + height / 2);
+  await closeCover.waitFor({ state: 'detached' });
+  await home.getByTestId('follow').waitFor();
+});
+
 it('a long press on a picture of a user’s page doesn’t open the browser’s menu', async () => {
   const { page } = await signedInPhone();
   const home = await openHome(page, (await newUser({ nickname: '南风' })).userId);

@@ -137,16 +137,12 @@ interface CoverBarProps extends BarContent {
 
 const CoverBar = observer(function CoverBar(props: CoverBarProps) {
   const { title, start = backAction(), end, cover, isSolid } = props;
-  const renderButton = (action: BarAction) => {
-    // While the cover is open, the buttons are invisible, and a tap on them only closes the cover.
-    const onClick = cover.isOpen ? () => cover.setOpen(false) : action.onClick;
-    return <CoverBarButton {...action} isSolid={isSolid} onClick={onClick} />;
-  };
   return (
-    <div className={styles.bar} data-solid={isSolid}>
-      {renderButton(start)}
+    // While the cover is open, the bar is invisible, and a tap on it closes the cover.
+    <div className={styles.bar} data-solid={isSolid} inert={cover.isOpen}>
+      <CoverBarButton {...start} isSolid={isSolid} />
       {isSolid && <div className={styles.title}>{title}</div>}
-      {end && renderButton(end)}
+      {end && <CoverBarButton {...end} isSolid={isSolid} />}
     </div>
   );
 });
