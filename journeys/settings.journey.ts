@@ -27,6 +27,19 @@ it('the line under the top bar disappears when the window grows and the page no 
   await expect.poll(hasLine).toBe('false');
 });
 
+it('no line appears under the top bar when the user scrolls only a text field on the page', async () => {
+  const { page } = await signedInPhone();
+  await openLink(page, '/me_setting_delete');
+  const reasons = page.getByTestId('setting_delete');
+  await reasons.getByRole('radio').last().click();
+  const field = reasons.getByRole('textbox');
+  await field.fill('搬家\n'.repeat(20));
+  await field.evaluate((element) => element.scrollTo(0, 100));
+  // The bar reacts to scrolling after 100 ms.
+  await page.waitForTimeout(300);
+  expect(await reasons.locator('[data-divider]').getAttribute('data-divider')).toBe('false');
+});
+
 it('a new theme and language apply to all open pages, and survive a restart', async () => {
   const { author } = await newPost('语言');
   const { page, restart, screenshot } = await signedInPhone({}, author);

@@ -35,7 +35,10 @@ export function Page(props: PageProps) {
       <div
         className={`${styles.body} ${scrolls ? styles.scrolls : ''}`}
         data-scroller={scrolls || undefined}
-        onScrollCapture={({ target }) => onScroll(target as HTMLElement)}
+        onScrollCapture={({ target, currentTarget }) => {
+          // If the page itself scrolls, ignore the text fields on it.
+          if (!scrolls || target === currentTarget) onScroll(target as HTMLElement);
+        }}
       >
         {children}
       </div>
@@ -51,7 +54,7 @@ const MEASURE_INTERVAL_MS = 100;
  * scroll event.
  */
 function useIsScrolled(): [boolean, (scroller: HTMLElement) => void] {
-  /** The list or text field that the user has scrolled. Undefined while it is at its top. */
+  /** The page or list that the user has scrolled. Undefined while it is at its top. */
   const [scrolled, setScrolled] = useState<HTMLElement>();
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const onScroll = (scroller: HTMLElement) => {
