@@ -48,7 +48,7 @@ interface PartProps {
 type PartWithLikeProps = PartProps & Pick<PostDetailBodyProps, 'onLike'>;
 
 const Content = observer(function Content({ post, onLike }: PartWithLikeProps) {
-  const { content, mentions, place } = post;
+  const { content, mentions = 'any', place } = post;
   return (
     <>
       {content && <RichText className={styles.text} text={content} mentions={mentions} topics />}
