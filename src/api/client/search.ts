@@ -67,7 +67,7 @@ export const isAvatarUnderReview = ({ avatar }: { avatar: string }): boolean =>
 
 /** Whether other users see the default avatar: the user has no avatar, or it is still under review. */
 export const isDefaultAvatar = (user: { avatar: string }): boolean =>
-  isAvatarUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
+  user.avatar === '' || isAvatarUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
 
 /**
  * The bounds of a map in degrees. When the map is zoomed out, its bounds can lie beyond the poles or the date
