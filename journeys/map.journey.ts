@@ -167,7 +167,14 @@ it('the user can hide either the people or the places on the map, but not both',
 
   // A tap on the map closes the menu.
   await page.touchscreen.tap(100, 600);
-  await page.locator('[inert] > [role=checkbox]').first().waitFor({ state: 'attached' });
+  const closedMenu = page.locator('[inert] > [role=checkbox]').first();
+  await closedMenu.waitFor({ state: 'attached' });
+
+  // So does the Escape key.
+  await menuButton.tap();
+  await closedMenu.waitFor({ state: 'detached' });
+  await page.keyboard.press('Escape');
+  await closedMenu.waitFor({ state: 'attached' });
 });
 
 it('a user can buy a pin that shows them at a second place on the map, and remove the pin', async () => {

@@ -136,8 +136,9 @@ export class HomeController implements PageController {
 
   show(view: HomeView): void {
     this.view = view;
-    // Closes the panel, which would otherwise handle the back button even while it is hidden.
+    // An open panel or menu would handle the back button even while it is hidden.
     this.isFilterPanelOpen = false;
+    this.map.closeOptions();
     if (view === 'near' && !this.isListMounted) {
       this.isListMounted = true;
       void this.filter.restore().then(this.nearbyList.start);

@@ -28,6 +28,8 @@ export class HomeMap {
   readonly loader: MarkerLoader;
   /** Whether the user is dragging or zooming the map. */
   isGestureActive = false;
+  /** Whether the menu for hiding people or places is open. */
+  areOptionsOpen = false;
   /** Whether the phone is determining the user's position, or the map is moving to that position. */
   isLocating = false;
   /** Whether the map's center is away from the user's position. */
@@ -95,7 +97,16 @@ export class HomeMap {
 
   onGestureChange(isActive: boolean): void {
     this.isGestureActive = isActive;
+    this.closeOptions();
     if (isActive) this.loader.cancel();
+  }
+
+  toggleOptions(): void {
+    this.areOptionsOpen = !this.areOptionsOpen;
+  }
+
+  closeOptions(): void {
+    this.areOptionsOpen = false;
   }
 
   /** Moves the map to a position that the user has chosen, and loads the people there. */

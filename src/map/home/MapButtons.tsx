@@ -7,17 +7,10 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { TickMark } from '@/ui_kit/inputs/TickMark';
 import { openPinList } from '../pins/PinListSheet';
 import type { HomeController } from './HomeController';
+import type { HomeMap } from './HomeMap';
 import styles from './MapButtons.module.css';
 
-interface MapButtonsProps {
-  home: HomeController;
-  /** Whether the menu for hiding people or places on the map is open. */
-  areOptionsOpen: boolean;
-  setOptionsOpen: (areOpen: boolean) => void;
-}
-
-export const MapButtons = observer(function MapButtons(props: MapButtonsProps) {
-  const { home, areOptionsOpen, setOptionsOpen } = props;
+export const MapButtons = observer(function MapButtons({ home }: { home: HomeController }) {
   const { map, filter } = home;
   const { showsPeople, showsPlaces } = map.markers;
   const isSomethingHidden = !showsPeople || !showsPlaces;
@@ -29,19 +22,14 @@ export const MapButtons = observer(function MapButtons(props: MapButtonsProps) {
         </div>
       )}
       <div className={`${styles.card} ${styles.two}`}>
-        <MapButton
-          icon="select"
-          label="users"
-          isOn={isSomethingHidden}
-          onClick={() => setOptionsOpen(!areOptionsOpen)}
-        />
+        <MapButton icon="select" label="users" isOn={isSomethingHidden} onClick={map.toggleOptions} />
         <MapButton
           icon="filter"
           label="filters"
           isOn={filter.current.isOpen}
           onClick={filter.openFilterPage}
         />
-        <DisplayOptions home={home} isShown={areOptionsOpen} />
+        <DisplayOptions map={map} />
       </div>
       <div className={styles.card}>
         <MapButton
@@ -87,20 +75,15 @@ const MapButton = observer(function MapButton({ icon, label, isOn, isBusy, onCli
   );
 });
 
-interface DisplayOptionsProps {
-  home: HomeController;
-  isShown: boolean;
-}
-
 /** The menu for hiding people or places on the map. */
-const DisplayOptions = observer(function DisplayOptions({ home, isShown }: DisplayOptionsProps) {
-  const { markers } = home.map;
+const DisplayOptions = observer(function DisplayOptions({ map }: { map: HomeMap }) {
+  const { markers, areOptionsOpen } = map;
   const setShown = (kind: 'people' | 'places', shouldShow: boolean) => {
     const isChanged = markers.setShown(kind, shouldShow);
     if (!isChanged) showToast(t('keepOneCategory'));
   };
   return (
-    <div className={styles.options} data-shown={isShown} inert={!isShown}>
+    <div className={styles.options} data-shown={areOptionsOpen} inert={!areOptionsOpen}>
       <DisplayOption
         label="users"
         isOn={markers.showsPeople}

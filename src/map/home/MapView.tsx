@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
+import { useBackHandler } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t, texts } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -20,8 +21,8 @@ import { PersonMarker, PinMarker, PlaceMarker } from './markers';
 export const MapView = observer(function MapView({ home }: { home: HomeController }) {
   const { map } = home;
   const { settings } = useServices();
-  const [areOptionsOpen, setOptionsOpen] = useState(false);
   useEffect(() => void home.startMap(), [home]);
+  useBackHandler(map.areOptionsOpen ? map.closeOptions : undefined);
   useAutoRetry(map.markers.hasFailed, map.loader.loadDebounced);
   return (
     <div className={styles.view} data-moving={map.isGestureActive}>
@@ -29,11 +30,8 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
         className={styles.map}
         camera={map.camera}
         loadTile={mapTiles(settings.isDark, texts.language)}
-        onGestureChange={(isActive) => {
-          map.onGestureChange(isActive);
-          setOptionsOpen(false);
-        }}
-        onTap={() => setOptionsOpen(false)}
+        onGestureChange={map.onGestureChange}
+        onTap={map.closeOptions}
         onMoveEnd={map.loader.loadDebounced}
       >
         <Markers home={home} />
@@ -41,7 +39,7 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
       <CenterMarker home={home} />
       <div className={styles.fade} />
       <MapAttribution className={styles.attribution} />
-      <MapButtons home={home} areOptionsOpen={areOptionsOpen} setOptionsOpen={setOptionsOpen} />
+      <MapButtons home={home} />
     </div>
   );
 });
