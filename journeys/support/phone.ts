@@ -1,5 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { BrowserContext, BrowserContextOptions, ConsoleMessage, Page, WebError } from 'playwright-core';
+import type {
+  BrowserContext,
+  BrowserContextOptions,
+  ConsoleMessage,
+  Page,
+  ViewportSize,
+  WebError,
+} from 'playwright-core';
 import { inject, onTestFinished, vi } from 'vitest';
 import { openBrowser, openHeadlessShell } from './browser';
 import { storePreferences } from './storePreferences';
@@ -54,7 +61,7 @@ export async function newPhone({ address, preferences, ...options }: PhoneOption
     const hasPassed = task.result?.state === 'pass' && unexpectedErrors.length === 0;
     const isReusable = hasPassed && !address && !hasPermanentChanges() && !page.isClosed();
     if (isReusable) stopCollecting();
-    if (isReusable && (await clearPhone(page, picture))) {
+    if (isReusable && (await clearPhone(page, picture, options.viewport ?? screen))) {
       reusablePages.set(optionsKey, [...(reusablePages.get(optionsKey) ?? []), page]);
     } else {
       // `close` may never resolve if a page has just closed itself. After ten seconds, the page is left open
@@ -135,8 +142,8 @@ function watchPermanentChanges(page: Page): () => boolean {
 }
 
 /** Resolves to false if resetting the phone fails, which happens if the app navigates at the same time. */
-const clearPhone = (page: Page, picture: string): Promise<boolean> =>
-  resetPhone(page, picture).then(
+const clearPhone = (page: Page, picture: string, size: ViewportSize): Promise<boolean> =>
+  resetPhone(page, picture, size).then(
     () => true,
     () => false,
   );
@@ -145,7 +152,7 @@ const clearPhone = (page: Page, picture: string): Promise<boolean> =>
  * Resets everything that a test may have changed on the phone. Opens the URL `picture` instead of the app, so
  * that the app isn't running while its storage is cleared.
  */
-async function resetPhone(page: Page, picture: string): Promise<void> {
+async function resetPhone(page: Page, picture: string, size: ViewportSize): Promise<void> {
   const context = page.context();
   await Promise.all(context.pages().map((other) => other !== page && other.close()));
   await Promise.all([context.unrouteAll(), page.unrouteAll(), context.setOffline(false)]);
@@ -153,7 +160,7 @@ async function resetPhone(page: Page, picture: string): Promise<void> {
   const devTools = await context.newCDPSession(page);
   await devTools.send('Storage.clearDataForOrigin', { origin: new URL(picture).origin, storageTypes: 'all' });
   await devTools.detach();
-  await page.setViewportSize(screen);
+  await page.setViewportSize(size);
 }
 
 /** This function runs in the page, so it can't use this file's imports or variables. */
