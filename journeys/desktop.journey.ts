@@ -269,6 +269,21 @@ it('the Tab key reaches only the buttons of the photo viewer, not those of the p
   } while (!(await hasFocus(back)));
 });
 
+it.each(['/convo_message_main', '/convo_message_belike'] as const)(
+  'the Tab key goes from the title bar of %s to the open settings panel',
+  async (route) => {
+    const { page } = await signedInPhone(desktop);
+    await openLink(page, route);
+    const messages = page.locator(`[data-route="${route}"]`);
+    await messages.getByRole('button', { name: '设置' }).press('Enter');
+    const panel = messages.getByTestId(/^settings?$/);
+    await panel.getByRole('switch').first().waitFor();
+    await messages.locator('header button').last().focus();
+    await page.keyboard.press('Tab');
+    expect(await panel.evaluate((element) => element.contains(document.activeElement))).toBe(true);
+  },
+);
+
 it('a new post accepts typing without a click on its text field', async () => {
   const { page } = await signedInPhone(desktop);
   await page.getByTestId('tab_post').click();

@@ -48,6 +48,7 @@ export default observer(function MessagesPage() {
       bottom={<OtherDeviceNotice />}
       testId="message_main"
     >
+      <SettingsPanel settings={messages.settings} />
       <RefreshListView ref={scroller} list={messages} testId="conversations">
         <div className={styles.head}>
           <Pressable className={styles.search} onClick={() => openNamedRoute('/convo_message_search')}>
@@ -58,7 +59,6 @@ export default observer(function MessagesPage() {
         <SparkleHeader />
         <Conversations messages={messages} scroller={scroller} />
       </RefreshListView>
-      <SettingsPanel settings={messages.settings} />
     </Page>
   );
 });

@@ -39,6 +39,11 @@ export const NoticePage = observer(function NoticePage<Item extends { isUnread: 
         </Pressable>
       }
     >
+      <DropdownPanel isOpen={isPanelOpen} onClose={togglePanel} height={55} testId="settings">
+        <DropdownPanelRow icon="convo_bell_40" text={t('muteNotifications')}>
+          <AppSwitch label={t('muteNotifications')} value={notices.isMuted} onChange={notices.mute} />
+        </DropdownPanelRow>
+      </DropdownPanel>
       <RefreshListView
         ref={scroller}
         list={list}
@@ -49,11 +54,6 @@ export const NoticePage = observer(function NoticePage<Item extends { isUnread: 
           {children}
         </VirtualList>
       </RefreshListView>
-      <DropdownPanel isOpen={isPanelOpen} onClose={togglePanel} height={55} testId="settings">
-        <DropdownPanelRow icon="convo_bell_40" text={t('muteNotifications')}>
-          <AppSwitch label={t('muteNotifications')} value={notices.isMuted} onChange={notices.mute} />
-        </DropdownPanelRow>
-      </DropdownPanel>
     </Page>
   );
 }) as <Item extends { isUnread: boolean }>(props: NoticePageProps<Item>) => ReactElement;

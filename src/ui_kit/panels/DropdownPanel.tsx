@@ -16,7 +16,7 @@ interface DropdownPanelProps {
 
 /**
  * A panel that slides down from a page's top bar. The content isn't rendered until the panel opens for the
- * first time.
+ * first time. Put the panel before the page's content, so that the Tab key goes from the top bar to the panel.
  */
 export const DropdownPanel = observer(function DropdownPanel(props: DropdownPanelProps) {
   const { isOpen, onClose, height, children, testId } = props;
