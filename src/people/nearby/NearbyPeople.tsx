@@ -82,7 +82,13 @@ export const PersonCell = observer(function PersonCell(props: PersonCellProps) {
       onClick={explainLock ?? (() => void openUserPage({ userId, shadowNumber: pinNumber, distance }))}
       data-testid="near_user"
     >
-      <UserAvatar className={styles.picture} avatar={avatar} userId={userId} size={115} radius={0} />
+      <UserAvatar
+        className={styles.picture}
+        avatar={avatar}
+        userId={userId}
+        size={isHighlighted ? 110 : 115}
+        radius={isHighlighted ? 9.57 : 0}
+      />
       {role === undefined && isVisiblyOnline(person) && <span className={styles.dot} />}
       {role && <span className={styles.role}>{role}</span>}
       <span className={styles.marks}>
