@@ -101,12 +101,13 @@ describe('opening a page that is already open', () => {
   });
 
   it('returns to the open map of the same place, but opens a new map for another place', () => {
-    const showPlace = (hisLatCode: number) => navigator.openPage('/other_common_map_show', { hisLatCode });
-    void showPlace(30.1);
+    const showPlace = (hisLatCode: number, hisLngCode: number) =>
+      navigator.openPage('/other_common_map_show', { hisLatCode, hisLngCode });
+    void showPlace(30.1, 120.1);
     const firstMap = navigator.top;
-    void showPlace(30.2);
-    expect(navigator.top?.props.hisLatCode).toBe(30.2);
-    void showPlace(30.1);
+    void showPlace(30.1, 120.2);
+    expect(navigator.top?.props.hisLngCode).toBe(120.2);
+    void showPlace(30.1, 120.1);
     expect(navigator.top).toBe(firstMap);
   });
 

@@ -205,12 +205,13 @@ export class Navigator {
 
   /** Returns the open page with the same route and, if the route has an id, the same id. */
   private findOpenPage(name: RouteName, props: Record<string, unknown>): Layer | undefined {
-    const idArgument = routeIdArguments[name];
+    const idArguments = [routeIdArguments[name] ?? []].flat();
     // If a page returns a result to its caller, other callers can't reuse the page. Only the topmost page can
     // be reused, because a double tap must not open it twice.
     const candidates = perCallerRoutes.includes(name) ? this.openLayers.slice(-1) : this.openLayers;
     return candidates.findLast(
-      (layer) => layer.name === name && (!idArgument || layer.props[idArgument] === props[idArgument]),
+      (layer) =>
+        layer.name === name && idArguments.every((argument) => layer.props[argument] === props[argument]),
     );
   }
 

@@ -154,10 +154,12 @@ export const routeDefaults = {
 } satisfies { [Name in RouteName]?: Partial<RouteArguments<Name>> };
 
 /**
- * The argument that identifies what a page shows, for routes that can be open several times: one page per
+ * The arguments that identify what a page shows, for routes that can be open several times: one page per
  * post, one page per chat. Other routes have at most one open page.
  */
-export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name> } = {
+export const routeIdArguments: {
+  [Name in RouteName]?: keyof RouteArguments<Name> | (keyof RouteArguments<Name>)[];
+} = {
   '/community_post_image': 'postId',
   '/community_post_video': 'postId',
   '/community_post_report': 'postId',
@@ -170,8 +172,7 @@ export const routeIdArguments: { [Name in RouteName]?: keyof RouteArguments<Name
   '/nearby_club_list': 'adminCode',
   '/nearby_nearby_feed': 'adminCode',
   '/nearby_nearby_users': 'adminCode',
-  // The latitude is enough to identify a place, because two places never have exactly the same one.
-  '/other_common_map_show': 'hisLatCode',
+  '/other_common_map_show': ['hisLatCode', 'hisLngCode'],
   '/other_common_video_show': 'url',
   '/other_common_website': 'url',
   '/user_user_home': 'userId',
