@@ -68,7 +68,7 @@ export class ConversationManager {
     const infos = await withTimeout(ports.clock, SYNC_TIMEOUT_MS, api.syncConversations(syncKey));
     if (!isCurrent()) return;
     if (infos) {
-      const arrivals = await store.call('saveConversationSync', infos);
+      const arrivals = await store.call('saveConversationSync', infos, syncKey);
       if (database.currentDb !== store) return;
       events.announce(arrivals, kindOf(arrivals));
     }

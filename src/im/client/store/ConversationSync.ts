@@ -26,9 +26,11 @@ export class ConversationSync {
     private readonly progress: SyncProgress,
   ) {}
 
-  save(infos: readonly ConversationInfo[]): Arrivals {
+  save(infos: readonly ConversationInfo[], syncKey: string): Arrivals {
     const arrivals = new Arrivals();
     const isFirstSync = !this.progress.isFirstSyncDone();
+    // The reply contains only messages that are newer than those in the old database.
+    if (isFirstSync && syncKey !== '') throw new Error('The database was replaced during the sync');
     arrivals.isBeforeSync = isFirstSync;
     for (const info of infos) {
       const isEmpty = this.applyClearing(info, arrivals);

@@ -83,10 +83,11 @@ export class ImStore {
 
   /**
    * Stores everything that the chat list, the badges and the settings need. The first sync also contains the
-   * histories of all chats, which `unpackHistories` stores later.
+   * histories of all chats, which `unpackHistories` stores later. `syncKey` is the key of the request. Throws if
+   * a damaged database was replaced since then, so that the sync is repeated.
    */
-  saveConversationSync(infos: readonly ConversationInfo[]): Arrivals {
-    return this.conversationSync.save(infos);
+  saveConversationSync(infos: readonly ConversationInfo[], syncKey = ''): Arrivals {
+    return this.conversationSync.save(infos, syncKey);
   }
 
   /**

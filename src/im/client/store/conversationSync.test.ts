@@ -204,6 +204,16 @@ describe('the conversation sync', () => {
   });
 });
 
+it('a reply to a sync is rejected if an empty database has replaced the old one since the request', () => {
+  store.saveConversationSync([conversation([1, 2])]);
+  const syncKey = store.getSyncKey();
+  openStore();
+  expect(() => store.saveConversationSync([conversation([], { lastMsgSeq: 2 })], syncKey)).toThrow(
+    'replaced',
+  );
+  expect(store.getSyncKey()).toBe('');
+});
+
 describe('the first sync', () => {
   const sync = (unreadCount: number) =>
     store.saveConversationSync([conversation(range(1, 50), { unread: unreadCount })]);
