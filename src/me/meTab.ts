@@ -8,7 +8,7 @@ export const meTab: RootTab = {
   label: 'meTab',
   name: 'me',
   load: () => import('./main/MePage'),
-  preload: loadMe,
+  preload: async (services) => (await loadMe()).meOf(services).restore(),
   onSelected: refresh,
   onAppResumed: refresh,
   scrollToTop: async (services) => (await loadMe()).meOf(services).scrollToTop(),

@@ -12,7 +12,8 @@ import { peopleOf } from '@/people/People';
 import { ownAlbumOf } from '@/profile/album/OwnAlbum';
 import { removeBackground } from '@/profile/home/ownBackground';
 import { startTestApp } from '@/start/startTestApp';
-import { MeController } from './MeController';
+import { meTab } from '../meTab';
+import { MeController, meOf } from './MeController';
 
 describe('the Me tab', () => {
   let world: AppWorld;
@@ -32,6 +33,14 @@ describe('the Me tab', () => {
   const followCounts = ({ home }: MeController) => ({
     following: home.followCounts.reply?.followingCount,
     followers: home.followCounts.reply?.followerCount,
+  });
+
+  it('has the cached promotion before it opens', async () => {
+    const app = await world.startApp(ann);
+    const me = openMe(app);
+    await eventually(() => expect(me.partner).toBeDefined());
+    await meTab.preload?.(app.services);
+    expect(meOf(app.services).partner).toEqual(me.partner);
   });
 
   it('shows new likes when the user returns to it', async () => {

@@ -56,6 +56,11 @@ export class MeController implements PageController {
     return reply?.status === ACTIVE_STATUS ? reply : undefined;
   }
 
+  /** Loads the cached promotion before the tab opens. Otherwise it would appear later and move the posts. */
+  restore(): Promise<void> {
+    return this.partnerQuery.restore();
+  }
+
   scrollToTop(): void {
     this.scroller.current?.scrollTo({ top: 0, behavior: 'smooth' });
   }
