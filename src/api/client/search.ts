@@ -65,9 +65,9 @@ export const Search = {
 export const isAvatarUnderReview = ({ avatar }: { avatar: string }): boolean =>
   avatar.toLowerCase().startsWith('https://oss');
 
-/** Whether other users see the default avatar: the user has no avatar, or it is still under review. */
+/** Whether the avatar is the server's default picture, or still under review. */
 export const isDefaultAvatar = (user: { avatar: string }): boolean =>
-  user.avatar === '' || isAvatarUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
+  isAvatarUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
 
 /**
  * The bounds of a map in degrees. When the map is zoomed out, its bounds can lie beyond the poles or the date

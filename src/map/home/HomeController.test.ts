@@ -90,9 +90,7 @@ describe('the map on the Home tab', () => {
     const { home, services } = await openHome({
       preferences: { alreay_show_map: true },
       backEnd: (router) =>
-        router.service(Search, {
-          queryMapHome: () => ({ userList: [{ userId, avatar: 'face.jpg', lat: 31.23, lng: 121.47 }] }),
-        }),
+        router.service(Search, { queryMapHome: () => ({ userList: [{ userId, lat: 31.23, lng: 121.47 }] }) }),
     });
     void home.startMap();
     const shownIds = () => home.map.markers.shownPeople.map((person) => person.userId);

@@ -13,7 +13,6 @@ import { HomeMap } from './HomeMap';
 /** Where the user is when the map opens. */
 const here = { latitude: 31.23, longitude: 121.47 };
 const beijing = { latitude: 39.9, longitude: 116.4 };
-const avatar = 'https://cdn.quon.test/face.jpg';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -55,8 +54,7 @@ async function openMap(neighbors = [neighborAt(1, here.latitude)], beforeRespons
       const { latMin, latMax, lngMin, lngMax } = request;
       const isInside = ({ lat, lng }: Neighbor) =>
         lat > latMin && lat < latMax && lng > lngMin && lng < lngMax;
-      const userList = neighbors.filter(isInside).map((neighbor) => ({ avatar, ...neighbor }));
-      return { userList, clubList: places };
+      return { userList: neighbors.filter(isInside), clubList: places };
     });
   const preferences = {
     location_latitude: here.latitude,
@@ -404,11 +402,8 @@ describe('the people on the map', () => {
     expect(shownIds()[0]).toBe(11);
   });
 
-  it.each([
-    ['have no avatar', ''],
-    ['have an avatar that is under review', 'https://oss.quon.test/new.jpg'],
-  ])('don’t include users who %s', async (_, newAvatar) => {
-    const newUser = { ...neighborAt(500, 31.25), avatar: newAvatar };
+  it('don’t include users whose avatar is under review', async () => {
+    const newUser = { ...neighborAt(500, 31.25), avatar: 'https://oss.quon.test/new.jpg' };
     const { map, shownIds } = await openMap([neighborAt(1, 31.23), newUser]);
     await map.loader.reload();
     expect(shownIds()).toEqual([1]);
@@ -435,9 +430,7 @@ describe('the people on the map', () => {
   it('don’t include cached users who are missing from the server’s first response', async () => {
     const { map, services, shownIds } = await openMap([neighborAt(1, 31.23)]);
     const cached = [neighborAt(1, 31.23), neighborAt(2, 31.73)];
-    await services.cache.cacheReplyJson('map_marker_list', {
-      userList: cached.map((user) => ({ avatar, ...user })),
-    });
+    await services.cache.cacheReplyJson('map_marker_list', { userList: cached.map((user) => ({ ...user })) });
     await map.markers.restore();
     expect(shownIds()).toEqual([1, 2]);
     await map.loader.reload();
