@@ -10,6 +10,8 @@ import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet'
 import { Page } from '@/ui_kit/layout/Page';
 import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
 import { TopBar } from '@/ui_kit/layout/TopBar';
+import { FailedPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
+import { SkeletonBox } from '@/ui_kit/placeholders/SkeletonBox';
 import { homeOf } from '../home/HomeController';
 import { pinsOf } from '../stores';
 import { PinCard, PinPicture } from './PinCard';
@@ -17,7 +19,7 @@ import { PinIllustration } from './PinIllustration';
 import { PinInfo } from './PinInfo';
 import styles from './PinPage.module.css';
 import { PinPurchaseSheet } from './PinPurchaseSheet';
-import { MAX_PINS } from './Pins';
+import { MAX_PINS, type Pins } from './Pins';
 
 /**
  * Shows the user's pins, which are extra positions on the map. If they have none, explains what pins are and
@@ -72,6 +74,7 @@ const PinOverview = observer(function PinOverview({ count }: { count: number }) 
   const pins = pinsOf(services);
   // Reloads the pins, because the user may have changed them on another device.
   useEffect(() => void pins.load(), [pins]);
+  const isComplete = pins.list.length >= count;
   const nameOf = (index: number) => `${t('myQuonPin')}${index > 0 ? ` ${index + 1}` : ''}`;
   return (
     <Page title={t('myQuonPin')} background="gray" testId="shadow_info">
@@ -93,11 +96,18 @@ const PinOverview = observer(function PinOverview({ count }: { count: number }) 
             />
           );
         })}
-        {count < MAX_PINS && <NextPinOffer name={nameOf(count)} />}
+        {!isComplete && <MissingPins pins={pins} />}
+        {isComplete && count < MAX_PINS && <NextPinOffer name={nameOf(count)} />}
       </div>
       <PinInfo />
     </Page>
   );
+});
+
+/** Shown while some pins haven't loaded, for example right after the user has bought one. */
+const MissingPins = observer(function MissingPins({ pins }: { pins: Pins }) {
+  if (pins.hasFailed) return <FailedPlaceholder onRetry={pins.load} />;
+  return <SkeletonBox height={171} radius={15} />;
 });
 
 /** Offers another pin below the pins that the user already has. */

@@ -185,6 +185,20 @@ it('a newly bought pin stays in the list when an older response arrives late', a
   expect(pins.list.map(({ number }) => number)).toEqual([701, 702, 703]);
 });
 
+it('a newly bought pin appears after a retry if the first request for the pins fails', async () => {
+  const { services, pins, server } = await openPins();
+  onTestFinished(pins.keepUpdated());
+  server.sellPin();
+  server.state = 'is offline';
+  await services.currentUser.changeProfile({ shadowCount: 3 });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(pins).toMatchObject({ hasFailed: true, list: [{ number: 701 }, { number: 702 }] });
+  server.state = 'works';
+  await pins.load();
+  expect(pins.hasFailed).toBe(false);
+  expect(pins.list.map(({ number }) => number)).toEqual([701, 702, 703]);
+});
+
 it('a pin that is removed without a network disappears at once, and on the server later', async () => {
   vi.stubGlobal('navigator', { userActivation: { isActive: true } });
   onTestFinished(() => void vi.unstubAllGlobals());

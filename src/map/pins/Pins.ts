@@ -30,6 +30,8 @@ export interface Pin {
 /** The signed-in user's pins, in the order in which they were bought. */
 export class Pins {
   list: readonly Pin[] = [];
+  /** Whether the latest request for the pins has failed. */
+  hasFailed = false;
   /** When `list` was requested. Responses to earlier requests are ignored. */
   private requestedAt = FROM_CACHE;
   private readonly mutationQueue: MutationQueue;
@@ -67,11 +69,15 @@ export class Pins {
   async load(): Promise<void> {
     const { currentUser } = this.services;
     if (currentUser.pinCount === 0) return;
+    this.hasFailed = false;
     const requestedAt = nextTimestamp();
     const loading = Product.getShadowList();
     const cached = await cachedReply(Product.getShadowList);
     if (cached) this.merge(cached.list, FROM_CACHE);
     const reply = await loading;
+    runInAction(() => {
+      this.hasFailed = !reply;
+    });
     if (reply) this.merge(reply.list, requestedAt);
   }
 
