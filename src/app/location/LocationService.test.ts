@@ -63,7 +63,7 @@ describe('the user’s position', () => {
   it('is deleted at a logout', async () => {
     const { location, store, phone } = await startLocation(storedPreferences);
     phone.locate.mockResolvedValue(undefined);
-    await store.removeExcept(survivesLogout(7));
+    await store.removeExcept(survivesLogout({ userId: 7, imUid: 'quon-7', reason: 'requested' }));
     expect(await location.locate()).toBeUndefined();
   });
 });

@@ -1,7 +1,7 @@
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import type { CurrentUserController } from './CurrentUserController';
-import { survivesAccountDeletion, survivesLogout } from './deviceKeys';
+import { survivesLogout } from './deviceKeys';
 import { PendingLogouts } from './PendingLogouts';
 
 export type LogoutReason =
@@ -10,6 +10,12 @@ export type LogoutReason =
   | 'sessionEnded'
   /** The account was deleted on the server, so there is no session left to end there. */
   | 'accountDeleted';
+
+export interface EndedSession {
+  userId: number;
+  imUid: string;
+  reason: LogoutReason;
+}
 
 /**
  * Ends a session on the server and removes the account's data from the phone. If a step fails, the error is
@@ -38,49 +44,48 @@ export class LogoutSteps {
     reason: LogoutReason,
     { token, session, profile }: Pick<CurrentUserController, 'token' | 'session' | 'profile'>,
   ): Promise<void> {
-    const { userId, imUid, avatar, nickname } = profile;
+    const isAccountDeleted = reason === 'accountDeleted';
+    const ended = { userId: profile.userId, imUid: profile.imUid, reason };
+    await this.storeLastUser(isAccountDeleted ? { avatar: '', nickname: '' } : profile);
     // If the server has ended the session, the next start uses the old token once more instead. The server
     // refuses it again, and the user still sees why they were logged out.
-    if (reason === 'requested') await this.attempt(() => this.store.setInt('leaving_user', userId));
-    if (reason !== 'accountDeleted') await this.attempt(() => this.pendingLogouts.add(token));
+    if (reason !== 'sessionEnded') await this.storeUnfinished(ended);
+    if (!isAccountDeleted) await this.attempt(() => this.pendingLogouts.add(token));
     await this.attempt(() => session.end(this.reportError));
     for (const callback of this.callbacks) await this.attempt(callback);
     // Don't wait for the server, because it may be unreachable.
     void this.pendingLogouts.flush();
-    if (reason === 'accountDeleted') {
-      await this.storeLastUser('', '');
-      await this.removeData(userId, survivesAccountDeletion({ userId, imUid }));
-    } else {
-      await this.storeLastUser(avatar, nickname);
-      await this.removeData(userId, survivesLogout(userId, reason === 'sessionEnded'));
-    }
+    // Once some data is missing, only the next start can complete the logout.
+    await this.storeUnfinished(ended);
+    await this.removeData(ended);
   }
 
   /**
    * Call this when the app starts. If it was closed during a logout, completes the logout and returns true.
    */
   async resume(): Promise<boolean> {
-    const wasInterrupted = this.store.has('leaving_user');
-    if (wasInterrupted) {
-      const userId = this.store.getInt('leaving_user');
-      await this.removeData(userId, survivesLogout(userId));
-    }
+    const unfinished = this.store.readJson<EndedSession | undefined>('unfinished_logout', undefined);
+    if (unfinished) await this.removeData(unfinished);
     void this.pendingLogouts.flush();
-    return wasInterrupted;
+    return unfinished !== undefined;
   }
 
   /** Stores the avatar and the name that the login page shows. */
-  private async storeLastUser(avatar: string, nickname: string): Promise<void> {
+  private async storeLastUser({ avatar, nickname }: { avatar: string; nickname: string }): Promise<void> {
     await this.attempt(() => this.store.setString('user_avatar', avatar));
     await this.attempt(() => this.store.setString('user_nickname', nickname));
   }
 
-  private async removeData(userId: number, survives: (key: string) => boolean): Promise<void> {
-    await this.attempt(() => this.store.setInt('leaving_user', userId));
+  private storeUnfinished(ended: EndedSession): Promise<void> {
+    return this.attempt(() => this.store.setString('unfinished_logout', JSON.stringify(ended)));
+  }
+
+  private async removeData(ended: EndedSession): Promise<void> {
+    const survives = survivesLogout(ended);
     await this.attempt(() => this.store.removeExcept(survives));
     await this.attempt(() => this.cache.clearAccount(survives));
     await this.attempt(this.removeFiles);
-    await this.attempt(() => this.store.remove('leaving_user'));
+    await this.attempt(() => this.store.remove('unfinished_logout'));
   }
 
   private async attempt(step: () => unknown): Promise<void> {

@@ -1,5 +1,6 @@
 import type { StoredKey } from '../stores/storedKeys';
 import { isUnsentKey } from '../stores/unsentKeys';
+import type { EndedSession } from './LogoutSteps';
 
 /**
  * Stored values that belong to the phone and not to an account: its settings, teen mode, and the avatar and
@@ -11,7 +12,7 @@ const deviceKeys = new Set<string>([
   'rsa_key',
   'user_avatar',
   'user_nickname',
-  'leaving_user',
+  'unfinished_logout',
   'ended_tokens',
   'theme_code',
   'language_code',
@@ -47,26 +48,19 @@ const deviceKeys = new Set<string>([
 ] satisfies StoredKey[]);
 
 /**
- * Returns a predicate for the keys, in the key-value store and in the cache, that survive a user's logout:
- * the phone's own values and unsent data of all accounts. If the session has expired, the user's browsing
- * history and search filters survive as well, until another account logs out.
+ * Returns a predicate for the keys, in the key-value store and in the cache, that survive a user's logout. The
+ * phone's own values and the unsent data of all accounts survive, but if the account was deleted, its own
+ * unsent data doesn't. If the server has ended the session, the user's browsing history and search filters
+ * survive as well, until another account logs out.
  */
 export const survivesLogout =
-  (userId: number, hasExpired = false) =>
-  (key: string) =>
-    deviceKeys.has(key) ||
-    isUnsentKey(key) ||
-    unstoredMessagesKey.test(key) ||
-    (hasExpired && key.startsWith(`${userId}_`) && historyKeys.test(key));
+  ({ userId, imUid, reason }: EndedSession) =>
+  (key: string): boolean => {
+    if (deviceKeys.has(key)) return true;
+    // The keys of unsent messages start with the IM uid instead of the user id.
+    const isOwn = key.startsWith(`${userId}_`) || key.startsWith(`${imUid}_`);
+    if (isUnsentKey(key) || key.endsWith('_unstored_messages')) return reason !== 'accountDeleted' || !isOwn;
+    return reason === 'sessionEnded' && isOwn && historyKeys.test(key);
+  };
 
-/** Like `survivesLogout`, but after an account has been deleted, its unsent data doesn't survive. */
-export const survivesAccountDeletion =
-  ({ userId, imUid }: { userId: number; imUid: string }) =>
-  (key: string) =>
-    deviceKeys.has(key) ||
-    (isUnsentKey(key) && !key.startsWith(`${userId}_`)) ||
-    (unstoredMessagesKey.test(key) && !key.startsWith(`${imUid}_`));
-
-/** Matches the keys of unsent messages, which start with the IM uid instead of the user id. */
-const unstoredMessagesKey = /_unstored_messages$/;
 const historyKeys = /^\d+_(history_(user|post|club)|filter_items|city_region)$/;

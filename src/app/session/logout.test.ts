@@ -194,8 +194,41 @@ describe('a logout', () => {
     };
     const restarted = await startTestApp({ ...signedIn, preferences });
     expect(restarted.services.currentUser).toMatchObject({ token: '', userId: 0 });
-    expect(await restarted.tables.preferences.keys()).toEqual(['7_choices']);
+    const remaining = await restarted.tables.preferences.keys();
+    expect(remaining.sort()).toEqual(['7_choices', 'user_avatar', 'user_nickname']);
     expect(await restarted.tables.api_cache.keys()).toEqual([]);
+  });
+
+  it('removes the drafts of a deleted account even if the app was closed during the logout', async () => {
+    const preferences = {
+      ...signedIn.preferences,
+      '7_post_drafts': '[]',
+      'quon-7_unstored_messages': '[]',
+      '8_post_drafts': '[]',
+    };
+    const { services, tables } = await startTestApp({ ...signedIn, preferences });
+    services.currentUser.onLogout(() => new Promise(() => {}));
+    void services.currentUser.logout({ isAccountDeleted: true });
+    await vi.advanceTimersByTimeAsync(100);
+    const stored = { ...(await readTable(tables.preferences)), token: 'token-7' };
+    const restarted = await startTestApp({ ...signedIn, preferences: stored });
+    expect(restarted.services.currentUser.token).toBe('');
+    const remaining = await restarted.tables.preferences.keys();
+    expect(remaining.sort()).toEqual(['8_post_drafts', 'user_avatar', 'user_nickname']);
+    expect(restarted.services.store.getString('user_nickname')).toBe('');
+  });
+
+  it('keeps the history of an expired session even if the app was closed during the logout', async () => {
+    const { services, tables } = await startWithDrafts();
+    services.device.removePrivateFiles = () => new Promise(() => {});
+    void services.currentUser.logout({ message: SESSION_EXPIRED });
+    await vi.advanceTimersByTimeAsync(100);
+    const restarted = await startTestApp({
+      preferences: await readTable(tables.preferences),
+      replies: await readTable(tables.api_cache),
+    });
+    expect(restarted.calls).toContain('files removed');
+    expect(await restarted.tables.api_cache.keys()).toContain('7_history_post');
   });
 
   it('deletes the account’s files at the next start if the logout was interrupted', async () => {

@@ -29,10 +29,10 @@ interface StoredKeys {
   /** Tokens of sessions that have ended on this phone, but not yet on the server. */
   ended_tokens: 'stringList';
   /**
-   * The id of the user who is being logged out. If the app is closed during the logout, it completes the
-   * logout at its next start.
+   * The session that is being ended, as JSON (see `EndedSession`). If the app is closed during the logout, it
+   * completes the logout at its next start.
    */
-  leaving_user: 'int';
+  unfinished_logout: 'string';
 
   /** "1" is light, "2" is dark. With any other value, the app follows the phone. */
   theme_code: 'string';

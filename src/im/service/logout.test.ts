@@ -78,8 +78,9 @@ describe('after a logout', () => {
     await im.openLocalStore();
     await im.messages.sendMessage(text('on my way'), chatWith(ben));
     expect(im.isStoreOpen()).toBe(false);
+    const ended = { userId: ann.id, imUid: ann.uid, reason: 'requested' };
     if (outcome === 'completes') await services.currentUser.logout();
-    else await services.store.setInt('leaving_user', ann.id);
+    else await services.store.setString('unfinished_logout', JSON.stringify(ended));
     getConnInfo.mockRestore();
 
     const phoneStorage = Object.assign(new PhoneStorage(), { tables });
