@@ -1,6 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { LoginReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
 import { routeAfterStart } from './routeAfterStart';
 import { startTestLogin } from './testAccount';
 
@@ -9,31 +10,35 @@ const { UnsetPassword, UnsetRequiredProfile, NormalUser, FrozenUser } = UserStat
 /** The stored phone number. */
 const phone = '13900000001';
 
+/** Opens the splash page. A user is logged in, unless the preferences contain an empty token. */
+async function openSplashPage({ preferences, ...options }: Parameters<typeof startTestLogin>[0] = {}) {
+  // Each test needs its own token, because calls of the same session are throttled.
+  const token = crypto.randomUUID();
+  const app = await startTestLogin({ preferences: { token, ...preferences }, ...options });
+  await navigator.replaceAll('/other_splash');
+  return app;
+}
+
 interface StartCase {
-  /** Calls of the same session are throttled, so some cases need their own token. */
-  preferences: { token?: string; user_status?: UserStatus; phone?: string; password?: string };
+  preferences: { token?: ''; user_status?: UserStatus; phone?: string; password?: string };
   /** The account's status on the server. Without it, the server rejects the stored password. */
   status?: UserStatus;
   calls?: string[];
 }
 
 it.each<[page: string, situation: string, StartCase]>([
-  ['/login_login_main', 'nobody is logged in', { preferences: { phone, password: 'p' } }],
-  [
-    '/',
-    'the account is complete',
-    { preferences: { token: 't', user_status: NormalUser }, calls: ['GetProfile'] },
-  ],
+  ['/login_login_main', 'nobody is logged in', { preferences: { token: '', phone, password: 'p' } }],
+  ['/', 'the account is complete', { preferences: { user_status: NormalUser }, calls: ['GetProfile'] }],
   [
     '/login_init_password',
     'the account has no password yet',
-    { preferences: { token: 't2', user_status: UnsetPassword }, calls: ['GetProfile'] },
+    { preferences: { user_status: UnsetPassword }, calls: ['GetProfile'] },
   ],
   [
     '/login_init_profile',
     'the account has no profile yet',
     {
-      preferences: { token: 't', user_status: UnsetRequiredProfile, phone, password: 'p' },
+      preferences: { user_status: UnsetRequiredProfile, phone, password: 'p' },
       status: UnsetRequiredProfile,
       calls: ['LoginByPwd'],
     },
@@ -41,13 +46,13 @@ it.each<[page: string, situation: string, StartCase]>([
   [
     '/login_login_main',
     'the account has no profile and no stored password',
-    { preferences: { token: 't', user_status: UnsetRequiredProfile, phone } },
+    { preferences: { user_status: UnsetRequiredProfile, phone } },
   ],
   [
     '/login_login_main',
     'the account is banned',
     {
-      preferences: { token: 't', user_status: UnsetRequiredProfile, phone, password: 'p' },
+      preferences: { user_status: UnsetRequiredProfile, phone, password: 'p' },
       status: FrozenUser,
       calls: ['LoginByPwd'],
     },
@@ -56,12 +61,12 @@ it.each<[page: string, situation: string, StartCase]>([
     '/login_login_main',
     'the server rejects the stored password',
     {
-      preferences: { token: 't', user_status: UnsetRequiredProfile, phone, password: 'p' },
+      preferences: { user_status: UnsetRequiredProfile, phone, password: 'p' },
       calls: ['LoginByPwd'],
     },
   ],
 ])('the app starts at %s if %s', async (page, _, { preferences, status, calls = [] }) => {
-  const app = await startTestLogin({
+  const app = await openSplashPage({
     preferences,
     login: {
       loginByPwd(request) {
@@ -71,11 +76,12 @@ it.each<[page: string, situation: string, StartCase]>([
       },
     },
   });
+  const { token } = app.services.currentUser;
   await routeAfterStart(app.services);
   expect(app.page[0]).toBe(page);
   expect(app.calls.filter((call) => !call.startsWith('crash'))).toEqual(calls);
   // The login at start only fetches the account's status. The session must keep its token.
-  expect(app.services.currentUser.token).toBe(preferences.token ?? '');
+  expect(app.services.currentUser.token).toBe(token);
 });
 
 it.each([
@@ -84,8 +90,8 @@ it.each([
 ])(
   'the app asks for no %s at start if the user has set it on another device',
   async (_, { status, page }) => {
-    const app = await startTestLogin({
-      preferences: { token: `t-${status}`, user_status: UnsetPassword },
+    const app = await openSplashPage({
+      preferences: { user_status: UnsetPassword },
       user: { getProfile: () => ({ userId: 9, imUid: 'quon-9', status }) },
     });
     await routeAfterStart(app.services);
@@ -98,8 +104,8 @@ describe('while the server doesn’t respond, the app', () => {
   async function start(replies?: Record<string, unknown>) {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
-    const app = await startTestLogin({
-      preferences: { token: 'silent', user_status: NormalUser },
+    const app = await openSplashPage({
+      preferences: { user_status: NormalUser },
       replies,
       user: { getProfile: () => new Promise(() => {}) },
     });
@@ -112,7 +118,7 @@ describe('while the server doesn’t respond, the app', () => {
     expect(await start({ profile: { userId: 9, imUid: 'quon-9' } })).toBe('/');
   });
 
-  it('shows the login page if no profile is cached', async () => {
-    expect(await start()).toBe('/login_login_main');
+  it('stays on the splash page if no profile is cached', async () => {
+    expect(await start()).toBe('/other_splash');
   });
 });

@@ -83,16 +83,17 @@ const submitPicture: Record<
 
 type Fault = 'killed before sending' | 'killed before the reply' | 'reply lost' | 'offline';
 
-/** Causes a fault in the first call that submits something. */
+/** Causes a fault in the first call that submits something, and then calls `onFault`. */
 const faultOnce = (fault: Fault, onFault: () => void): Interceptor => {
   let isOver = false;
   return (next) => async (call) => {
     const isSubmission = /^(publish|forward|applyClub)$/i.test(call.method.name);
     if (isOver || !isSubmission) return next(call);
     isOver = true;
-    if (fault === 'offline') throw new ConnectError('no network', Code.Unavailable);
-    if (fault !== 'killed before sending') await next(call);
+    const reachesServer = fault === 'killed before the reply' || fault === 'reply lost';
+    if (reachesServer) await next(call);
     onFault();
+    if (fault === 'offline') throw new ConnectError('no network', Code.Unavailable);
     if (fault === 'reply lost') throw new ConnectError('too late', Code.DeadlineExceeded);
     return new Promise(() => {});
   };
@@ -111,15 +112,16 @@ const faultySubmissions = Object.keys(submit).flatMap((kind) =>
 it.each(faultySubmissions)('a submitted %s is created exactly once even if %s', async (kind, _, fault) => {
   const phoneStorage = new PhoneStorage();
   const killed = createDeferred();
-  const onFault = () => {
+  const onFault = vi.fn(() => {
     advanceClockByOneMinute();
     if (fault.startsWith('killed')) killed.resolve();
-  };
+  });
   const { services } = await scene.world.openApp(scene.ben, {
     phoneStorage,
     interceptors: [faultOnce(fault, onFault)],
   });
   await Promise.race([submit[kind]!(services), killed.promise]);
+  expect(onFault).toHaveBeenCalled();
 
   const restarted = await scene.world.openApp(scene.ben, { phoneStorage });
   await resumeSubmissions(restarted.services);
@@ -153,10 +155,13 @@ it.each(Object.keys(submitPicture))(
     const { postId } = scene.createCommentedPost();
     const first = await scene.world.openApp(scene.ben);
     await submitPicture[kind]!(first.services, 'seed/posts/one.jpg', postId);
+    // After a failure, the app searches for an identical item before it sends the picture again.
+    const onFault = vi.fn();
     const { services } = await scene.world.openApp(scene.ben, {
-      interceptors: [faultOnce('offline', () => {})],
+      interceptors: [faultOnce('offline', onFault)],
     });
     await submitPicture[kind]!(services, 'seed/posts/other.jpg', postId);
+    expect(onFault).toHaveBeenCalled();
     expect(scene.countCreatedByBen()).toBe(2);
   },
 );

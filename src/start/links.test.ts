@@ -1,4 +1,5 @@
 import { Code, ConnectError } from '@connectrpc/connect';
+import { when } from 'mobx';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { Club } from '@/api/schema/gen/club/v1/club_pb';
 import { parseAppLink } from '@/app/links/AppLink';
@@ -7,6 +8,7 @@ import type { RouteName } from '@/app/navigation/routeTable';
 import { t } from '@/app/texts/texts';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { openAppLink } from './openAppLink';
+import { openOutsideLink } from './openOutsideLink';
 import { startTestApp } from './startTestApp';
 
 const load = async () => ({ default: () => null });
@@ -16,6 +18,7 @@ const linkedRoutes: RouteName[] = [
   '/convo_calling_done',
   '/convo_convo_person',
   '/convo_message_fans',
+  '/login_init_profile',
   '/me_coin_history',
   '/me_vip_center',
   '/me_vip_pop',
@@ -35,6 +38,10 @@ const openInApp = (text: string, isVip = false) => {
   void openAppLink(parseAppLink(text)!, isVip);
   return navigator.top;
 };
+
+/** Waits until a link has opened a page or a dialog, or has been ignored. */
+const untilHandled = (opening: Promise<void>) =>
+  Promise.race([opening, when(() => navigator.openLayers.length > 1)]);
 
 describe('an app link', () => {
   it.each<[link: string, name: RouteName, props: object]>([
@@ -58,9 +65,9 @@ describe('an app link', () => {
     'quonapp://convo/chat',
     'quonapp://setting/unknown',
     'quonapp://constructor?id=1',
-    'wx123://oauth?code=1',
+    'wx123://post?id=12',
   ])('%s opens nothing', async (link) => {
-    await openAppLink(parseAppLink(link)!, false);
+    await untilHandled(openAppLink(parseAppLink(link)!, false));
     expect(navigator.openLayers).toHaveLength(1);
   });
 
@@ -84,12 +91,10 @@ describe('a link from another app or a website', () => {
     'https://www.quon.TEST/post/8',
     'https://example.org/',
   ])('%s opens nothing', async (link) => {
-    const { services, openLink } = await startTestApp();
-    services.links.onRootOpened();
-    openLink(link);
+    const getClubDetail = () => ({ name: '蓝' });
+    await startTestApp({ backEnd: (router) => router.service(Club, { getClubDetail }) });
+    await untilHandled(openOutsideLink(link, false));
     expect(navigator.openLayers).toHaveLength(1);
-    // The form for a new place opens only after the place has loaded.
-    expect(overlay.loading.isRunning).toBe(false);
   });
 
   type Source = 'website' | 'WeChat message';

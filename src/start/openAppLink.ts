@@ -42,7 +42,7 @@ const itemOpeners = new Map<string, (id: number) => unknown>(
     'post/video': (postId) => openNamedRoute('/community_post_video', { postId }, replaceCurrent),
     post: (postId) => openNamedRoute('/community_post_image', { postId }, replaceCurrent),
     user: (userId) => openNamedRoute('/user_user_home', { userId }, replaceCurrent),
-    'club/create': openNewPlace,
+    'club/create': openRejectedPlaceForm,
     club: (placeId) => openNamedRoute('/nearby_club_index', { clubId: placeId }, replaceCurrent),
     // Misspelled, because existing links contain this spelling.
     spotilight: (callId) => openNamedRoute('/convo_calling_done', { callId }, replaceCurrent),
@@ -74,7 +74,7 @@ export async function openAppLink(link: AppLink, isVip: boolean): Promise<void> 
  * Opens the form for a place that didn't pass its review, so that the owner can change all fields. Does
  * nothing if the user is already editing a place.
  */
-async function openNewPlace(placeId: number): Promise<void> {
+async function openRejectedPlaceForm(placeId: number): Promise<void> {
   if (navigator.openLayers.some(({ name }) => name === '/nearby_club_update')) return;
   showLoading();
   const place = await ClubClub.getClubDetail(placeId).finally(hideLoading);
