@@ -7,6 +7,6 @@ export const systemNames: Record<SystemAccount, string> = {
   [systemAccounts.admin]: 'Quon通知',
   [systemAccounts.followers]: '关注我的',
   [systemAccounts.likes]: '赞过我的',
-  [systemAccounts.forwards]: '转载通知',
+  [systemAccounts.replies]: '转载通知',
   [systemAccounts.sparkles]: '极速呼唤',
 };

@@ -37,7 +37,7 @@ const likesOf = async ({ token }: TestUser, request = {}) =>
 const repliesTo = async ({ token }: TestUser, request = {}) =>
   server.client(Reply, token).getReplyList({ size: 20, ...request });
 
-const { admin, followers, forwards: replies, likes } = systemAccounts;
+const { admin, followers, likes, replies } = systemAccounts;
 
 /** The notices that weren't withdrawn. */
 function visibleNotices({ id }: TestUser, channel: SystemAccount): string[] {

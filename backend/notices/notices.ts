@@ -13,7 +13,7 @@ const kinds: Record<NoticeKind, { channel: SystemAccount; setting: keyof UserSet
   like: { channel: systemAccounts.likes, setting: 'pushLike' },
   follow: { channel: systemAccounts.followers, setting: 'pushFollow' },
   unfollow: { channel: systemAccounts.admin, setting: 'pushUnfollow' },
-  reply: { channel: systemAccounts.forwards, setting: 'pushReply' },
+  reply: { channel: systemAccounts.replies, setting: 'pushReply' },
   post: { channel: systemAccounts.admin, setting: 'pushPost' },
 };
 

@@ -1,7 +1,7 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { User } from '@/api/client/user';
 import { FaceAuthStatus, type FaceVerifyReply } from '@/api/schema/gen/user/v1/user_pb';
-import { mediaHosts } from '@/app/addresses';
+import { isUnderReview } from '@/app/addresses';
 import type { PageController } from '@/app/navigation/Layer';
 import { openScreen } from '@/app/navigation/openScreen';
 import { SingleFlight } from '@/app/SingleFlight';
@@ -76,8 +76,7 @@ export class FaceVerifyController implements PageController {
     const { status, cachedIsFace } = this;
     // If a request has failed, the user has already seen an error.
     if (status === undefined || cachedIsFace === undefined) return false;
-    const isUnderReview = this.services.currentUser.profile.avatar.startsWith(mediaHosts.underReview);
-    if (isUnderReview) return refuse('avatarReviewTryLater');
+    if (isUnderReview(this.services.currentUser.profile.avatar)) return refuse('avatarReviewTryLater');
     // Already verified or under review. The page shows this instead of the start button.
     if (status !== FaceAuthStatus_UnVerified && status !== FaceAuthStatus_Failed) return false;
     if (!cachedIsFace) return refuse('avatarFaceUnclear');

@@ -7,7 +7,8 @@ export const systemAccounts = {
   admin: 'QUON_ADMIN',
   followers: 'QUON_PUSH_FOLLOW',
   likes: 'QUON_PUSH_LIKE',
-  forwards: 'QUON_PUSH_REPLY',
+  /** Sends notices about comments, replies and mentions. */
+  replies: 'QUON_PUSH_REPLY',
   sparkles: 'QUON_PUSH_CALL',
 } as const;
 

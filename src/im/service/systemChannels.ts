@@ -36,7 +36,7 @@ const systemChannels: Record<SystemAccount, SystemChannel> = {
     avatar: 'assets/source/convo_avatar_like.svg',
     title: 'channelLikes',
   },
-  [systemAccounts.forwards]: {
+  [systemAccounts.replies]: {
     route: '/convo_message_reply',
     avatar: 'assets/source/convo_avatar_reply.svg',
     title: 'channelForwards',

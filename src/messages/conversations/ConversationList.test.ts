@@ -213,7 +213,7 @@ describe('ConversationList', () => {
         zh: `评论${commentId}`,
         en: '',
       }));
-    const channelId = systemAccounts.forwards;
+    const channelId = systemAccounts.replies;
     sendNotice(1);
     sendNotice(2);
     await listShows(list, { channelId, text: '评论2', unread: 2 });

@@ -65,7 +65,7 @@ export type NoticeSwitch = 'pushReply' | 'pushFollow' | 'pushLike';
  * this account.
  */
 export const noticeChannels: Readonly<Record<NoticeSwitch, SystemAccount>> = {
-  pushReply: systemAccounts.forwards,
+  pushReply: systemAccounts.replies,
   pushFollow: systemAccounts.followers,
   pushLike: systemAccounts.likes,
 };
