@@ -27,6 +27,23 @@ describe('addWheelPullListener', () => {
     expect(handlers.onRelease).toHaveBeenCalledOnce();
   });
 
+  it('calls `onPull` with 0 and then `onRelease` if the user reverses the gesture', () => {
+    const { handlers, scrollUp } = createScroller();
+    scrollUp(30);
+    scrollUp(-40);
+    expect(handlers.onPull).toHaveBeenLastCalledWith(0);
+    vi.advanceTimersByTime(PAUSE_MS);
+    expect(handlers.onRelease).toHaveBeenCalledOnce();
+  });
+
+  it('doesn’t report a gesture that only scrolls down', () => {
+    const { handlers, scrollUp } = createScroller();
+    scrollUp(-30);
+    vi.advanceTimersByTime(PAUSE_MS);
+    expect(handlers.onPull).not.toHaveBeenCalled();
+    expect(handlers.onRelease).not.toHaveBeenCalled();
+  });
+
   it('starts the distance at 0 for each new gesture', () => {
     const { handlers, scrollUp } = createScroller();
     scrollUp(30);

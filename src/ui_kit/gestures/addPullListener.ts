@@ -30,15 +30,16 @@ const WHEEL_END_MS = 120;
  */
 export function addWheelPullListener(scroller: HTMLElement, handlers: PullHandlers): () => void {
   const { canPull = () => true, onPull, onRelease } = handlers;
-  let distance = 0;
+  /** How far the content is pulled down. Undefined unless the current gesture has pulled it. */
+  let distance: number | undefined;
   let hasStartedAtTop = false;
   /** Undefined between two gestures. */
   let endTimer: ReturnType<typeof setTimeout> | undefined;
 
   const endGesture = () => {
     endTimer = undefined;
-    if (distance > 0) onRelease();
-    distance = 0;
+    if (distance !== undefined) onRelease();
+    distance = undefined;
   };
   const onWheel = ({ deltaY }: WheelEvent) => {
     if (!canPull()) return;
@@ -46,9 +47,11 @@ export function addWheelPullListener(scroller: HTMLElement, handlers: PullHandle
     if (isNewGesture) hasStartedAtTop = isAtTop(scroller);
     clearTimeout(endTimer);
     endTimer = setTimeout(endGesture, WHEEL_END_MS);
-    if (!hasStartedAtTop || !isAtTop(scroller)) return;
-    distance = Math.max(distance - deltaY, 0);
-    if (distance > 0) onPull(distance);
+    const isPulling = deltaY < 0 && hasStartedAtTop && isAtTop(scroller);
+    const isPushingBack = deltaY > 0 && distance !== undefined;
+    if (!isPulling && !isPushingBack) return;
+    distance = Math.max((distance ?? 0) - deltaY, 0);
+    onPull(distance);
   };
   scroller.addEventListener('wheel', onWheel, { passive: true });
   return () => {
