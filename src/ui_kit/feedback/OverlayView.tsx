@@ -20,7 +20,7 @@ export const OverlayView = observer(function OverlayView() {
         onClick={() => toast?.modal && overlay.closeToast()}
       >
         {toast ? (
-          <p key={toast.text} className={toast.title ? styles.notice : styles.toast} data-testid="toast">
+          <p key={toast.text} className={toast.title ? styles.tipBanner : styles.toast} data-testid="toast">
             {toast.title && <strong>{toast.title}</strong>}
             {toast.text}
           </p>

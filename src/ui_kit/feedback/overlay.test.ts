@@ -1,19 +1,21 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
-import { hideLoading, overlay, showLoading, showToast } from './overlay';
+import { Overlay } from './overlay';
 
 const TOAST_MS = 3000;
 const LOADING_LINGER_MS = 800;
 
-beforeEach(() => void vi.useFakeTimers());
-afterEach(() => {
-  vi.runAllTimers();
-  vi.useRealTimers();
+let overlay: Overlay;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  overlay = new Overlay();
 });
+afterEach(() => void vi.useRealTimers());
 
 describe('a toast', () => {
   it('stays for three seconds', () => {
-    showToast('Saved');
+    overlay.showToast({ text: 'Saved' });
     vi.advanceTimersByTime(TOAST_MS - 1);
     expect(overlay.toast?.text).toBe('Saved');
     vi.advanceTimersByTime(1);
@@ -21,15 +23,15 @@ describe('a toast', () => {
   });
 
   it('stays for three seconds after replacing another toast', () => {
-    showToast('first');
+    overlay.showToast({ text: 'first' });
     vi.advanceTimersByTime(TOAST_MS - 1);
-    showToast('second');
+    overlay.showToast({ text: 'second' });
     vi.advanceTimersByTime(TOAST_MS - 1);
     expect(overlay.toast?.text).toBe('second');
   });
 
   it('closes after three seconds even if the user leaves the app and returns', () => {
-    showToast('read');
+    overlay.showToast({ text: 'read' });
     vi.advanceTimersByTime(TOAST_MS - 1);
     overlay.setAppVisible(false);
     overlay.setAppVisible(true);
@@ -39,7 +41,7 @@ describe('a toast', () => {
 
   it('that appears while the app is hidden stays for three seconds after the user returns', () => {
     overlay.setAppVisible(false);
-    showToast('unread');
+    overlay.showToast({ text: 'unread' });
     vi.advanceTimersByTime(60_000);
     overlay.setAppVisible(true);
     vi.advanceTimersByTime(TOAST_MS - 1);
@@ -51,8 +53,8 @@ describe('a toast', () => {
 
 describe('an action with a loading indicator', () => {
   it('blocks the page until 800 ms after the action ends, so that the result can appear', () => {
-    showLoading();
-    hideLoading();
+    overlay.showLoading();
+    overlay.hideLoading();
     vi.advanceTimersByTime(LOADING_LINGER_MS - 1);
     expect(overlay.isBlocking).toBe(true);
     vi.advanceTimersByTime(1);
@@ -60,60 +62,56 @@ describe('an action with a loading indicator', () => {
   });
 
   it('unblocks the page as soon as the action ends if a toast already shows the result', () => {
-    showLoading();
-    showToast('The number is wrong');
+    overlay.showLoading();
+    overlay.showToast({ text: 'The number is wrong' });
     expect(overlay.isBlocking).toBe(true);
-    hideLoading();
+    overlay.hideLoading();
     expect(overlay.isBlocking).toBe(false);
     expect(overlay.toast?.text).toBe('The number is wrong');
   });
 
   it('blocks the page, but not a dialog that the action opens', () => {
-    showLoading();
+    overlay.showLoading();
     void navigator.openLayer({ kind: 'dialog' });
-    hideLoading();
+    overlay.hideLoading();
     expect(overlay.isBlocking).toBe(false);
   });
 
   it('closes the previous action’s toast as soon as the new action starts', () => {
-    showToast('The number is wrong');
-    showLoading();
+    overlay.showToast({ text: 'The number is wrong' });
+    overlay.showLoading();
     expect(overlay.toast).toBeUndefined();
-    hideLoading();
   });
 });
 
 describe('the loading indicator', () => {
   it('appears in the button that started the action', () => {
-    overlay.loading.handleClick('save', showLoading);
+    overlay.loading.handleClick('save', overlay.showLoading);
     expect(overlay.isButtonBusy('save')).toBe(true);
     expect(overlay).toMatchObject({ showsLoading: false, isBlocking: true });
-    hideLoading();
   });
 
   it('moves from a button to the middle of the page when the button is removed', () => {
-    overlay.loading.handleClick('save', showLoading);
+    overlay.loading.handleClick('save', overlay.showLoading);
     overlay.loading.forgetButton('save');
     expect(overlay.isButtonBusy('save')).toBe(false);
     expect(overlay).toMatchObject({ showsLoading: true, isBlocking: true });
-    hideLoading();
   });
 
   it('appears in the middle of the page if the action wasn’t started by a button', () => {
     overlay.loading.handleClick('open', () => {});
-    showLoading();
+    overlay.showLoading();
     expect(overlay.isButtonBusy('open')).toBe(false);
     expect(overlay.showsLoading).toBe(true);
-    hideLoading();
   });
 
   it('stays until all running actions have ended', () => {
-    showLoading();
-    showLoading();
-    hideLoading();
+    overlay.showLoading();
+    overlay.showLoading();
+    overlay.hideLoading();
     vi.advanceTimersByTime(LOADING_LINGER_MS);
     expect(overlay.showsLoading).toBe(true);
-    hideLoading();
+    overlay.hideLoading();
     vi.advanceTimersByTime(LOADING_LINGER_MS);
     expect(overlay.showsLoading).toBe(false);
   });

@@ -2,23 +2,23 @@ import { makeAutoObservable } from 'mobx';
 import { LoadingIndicator } from './LoadingIndicator';
 
 const TOAST_MS = 3000;
-const TIP_MS = 2000;
+const TIP_BANNER_MS = 2000;
 
 interface ToastOptions {
   /** How long the toast is visible. If the app is hidden, the time starts when the user returns. */
   durationMs?: number;
   /** Blocks the page. The first tap anywhere only closes the toast. */
   modal?: boolean;
-  /** With a title, the toast appears at the bottom of the screen. */
-  title?: string;
 }
 
 interface Toast extends ToastOptions {
   text: string;
+  /** Only tip banners have a title. */
+  title?: string;
 }
 
 /** Shows either a toast or the loading indicator above all pages. */
-class Overlay {
+export class Overlay {
   toast?: Toast = undefined;
   readonly loading = new LoadingIndicator();
   private toastTimer?: ReturnType<typeof setTimeout>;
@@ -52,9 +52,9 @@ class Overlay {
     this.loading.end();
   }
 
-  showToast(text: string, { durationMs = TOAST_MS, modal = false, title }: ToastOptions = {}): void {
+  showToast(toast: Toast): void {
     this.closeToast();
-    this.toast = { text, durationMs, modal, title };
+    this.toast = toast;
     if (this.isAppVisible) this.startToastTimer();
   }
 
@@ -75,14 +75,17 @@ class Overlay {
   }
 
   private startToastTimer(): void {
-    if (this.toast) this.toastTimer = setTimeout(this.closeToast, this.toast.durationMs);
+    if (!this.toast) return;
+    const { durationMs = TOAST_MS } = this.toast;
+    this.toastTimer = setTimeout(this.closeToast, durationMs);
   }
 }
 
 export const overlay = new Overlay();
 
-export const showToast = (text: string, options?: ToastOptions) => overlay.showToast(text, options);
+export const showToast = (text: string, options?: ToastOptions) => overlay.showToast({ text, ...options });
+/** Shows a message with a title at the bottom of the screen. */
+export const showTipBanner = (title: string, text: string) =>
+  overlay.showToast({ title, text, durationMs: TIP_BANNER_MS });
 export const showLoading = () => overlay.showLoading();
 export const hideLoading = () => overlay.hideLoading();
-/** Shows a toast with a title. */
-export const showTipBanner = (title: string, text: string) => showToast(text, { title, durationMs: TIP_MS });

@@ -5,10 +5,10 @@ import { pixelsPerUnit } from '../layout/units';
 export type PullPhase = 'rest' | 'pulled' | 'refreshing' | 'failed';
 
 /**
- * During a refresh, the content stays pulled down by this distance, to show the header. In units of 1/375 of
+ * During a refresh, the content stays pulled down by the height of the `RefreshHeader`. In units of 1/375 of
  * the screen width.
  */
-const HEADER_HEIGHT = 63;
+export const HEADER_HEIGHT = 63;
 /** The content approaches this pull distance but never reaches it. In units of 1/375 of the screen width. */
 const MAX_PULL = 160;
 /** The larger this is, the less the content moves with the finger. */
@@ -30,39 +30,39 @@ export function usePullToRefresh(
   latestRefresh.current = refresh;
   const isEnabled = refresh !== undefined;
 
+  const pull = useRef<PullToRefresh>(undefined);
   useEffect(() => {
     if (!isEnabled) return;
-    const pull = new PullToRefresh(scroller.current!, content.current!, setPhase, () =>
-      latestRefresh.current!(),
-    );
-    return () => pull.dispose();
+    // Keep the same object when the page is hidden and shown again, because a refresh may still be running.
+    pull.current ??= new PullToRefresh(content.current!, setPhase, () => latestRefresh.current!());
+    return pull.current.listen(scroller.current!);
   }, [isEnabled, scroller, content]);
   return phase;
 }
 
-class PullToRefresh {
+export class PullToRefresh {
   /** How far the content is moved down, in pixels. */
   private distance = 0;
   private isRefreshing = false;
-  private readonly disposers: (() => void)[];
 
   constructor(
-    scroller: HTMLElement,
     private readonly content: HTMLElement,
     private readonly onPhaseChange: (phase: PullPhase) => void,
     private readonly refresh: () => Promise<boolean>,
-  ) {
+  ) {}
+
+  /** Lets the user pull the content down. Returns a disposer, which doesn't interrupt a running refresh. */
+  listen(scroller: HTMLElement): () => void {
     const handlers = {
       canPull: () => !this.isRefreshing,
       onPull: (distance: number) => this.pull(distance),
       onRelease: () => this.release(),
     };
-    this.disposers = [addPullListener(scroller, handlers), addWheelPullListener(scroller, handlers)];
-  }
-
-  dispose() {
-    for (const dispose of this.disposers) dispose();
-    this.moveTo(0);
+    const disposers = [addPullListener(scroller, handlers), addWheelPullListener(scroller, handlers)];
+    return () => {
+      if (!this.isRefreshing) this.hideHeader({ isAnimated: false });
+      for (const dispose of disposers) dispose();
+    };
   }
 
   private get headerHeight() {
