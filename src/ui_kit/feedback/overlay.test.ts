@@ -72,6 +72,7 @@ describe('an action with a loading indicator', () => {
 
   it('blocks the page, but not a dialog that the action opens', () => {
     overlay.showLoading();
+    expect(overlay.isBlocking).toBe(true);
     void navigator.openLayer({ kind: 'dialog' });
     overlay.hideLoading();
     expect(overlay.isBlocking).toBe(false);

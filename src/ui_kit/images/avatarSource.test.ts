@@ -15,7 +15,10 @@ describe('avatarSource', () => {
     expect(avatarSource(avatar)).toBe(source);
   });
 
-  it('replaces an outdated avatar of the signed-in user with the current avatar', () => {
-    expect(avatarSource(oldAvatar, newAvatar)).toBe(newAvatar);
+  it.each([
+    ['an outdated avatar', oldAvatar],
+    ['the default avatar', ''],
+  ])('replaces %s of the signed-in user with their current avatar', (_, avatar) => {
+    expect(avatarSource(avatar, newAvatar)).toBe(newAvatar);
   });
 });
