@@ -7,9 +7,10 @@ export const DEFAULT_AVATAR = 'assets/source/avatar_user.webp';
  * user's `avatar` may be outdated, so pass their current one as `ownNewest`.
  */
 export function avatarSource(avatar: string, ownNewest?: string): string | undefined {
-  if (avatar === '' || avatar.includes('avatar.jpg')) return DEFAULT_AVATAR;
+  const newest = ownNewest || avatar;
+  if (newest === '' || newest.includes('avatar.jpg')) return DEFAULT_AVATAR;
+  if (ownNewest) return ownNewest;
   const [systemAvatar] = SYSTEM_AVATARS.exec(avatar) ?? [];
   if (systemAvatar) return `assets/source/${systemAvatar}.svg`;
-  if (avatar.includes('http')) return ownNewest || avatar;
-  return undefined;
+  return avatar.includes('http') ? avatar : undefined;
 }
