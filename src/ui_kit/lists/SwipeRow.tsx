@@ -1,5 +1,13 @@
 import { observer } from 'mobx-react-lite';
-import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { t } from '@/app/texts/texts';
 import { display } from '@/device/display';
 import { Pressable } from '../buttons/Pressable';
@@ -7,12 +15,13 @@ import { addDragListener } from '../gestures/addDragListener';
 import { clamp } from '../gestures/clamp';
 import type { Drag } from '../gestures/DragRecognizer';
 import { isSecondTap } from '../gestures/doubleTaps';
-import { pixelsPerUnit } from '../layout/units';
+import { pixelsPerUnit, w } from '../layout/units';
 import styles from './SwipeRow.module.css';
 
-/** In units of 1/375 of the screen width. Must match the style sheet. */
-const TWO_ACTIONS_WIDTH = 188;
-const ONE_ACTION_WIDTH = 106;
+// In units of 1/375 of the screen width.
+/** The width of two buttons, or of one button that asks the user to confirm. */
+const ACTIONS_WIDTH = 188;
+const SINGLE_ACTION_WIDTH = 106;
 /** In pixels per second. A faster swipe opens or closes the row, however short it is. */
 const MIN_FLICK_SPEED = 300;
 
@@ -34,9 +43,10 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
   const [state, setState] = useState<'closed' | 'open' | 'asking'>('closed');
   const row = useRef<HTMLDivElement>(null);
   const isOpen = state !== 'closed';
+  const openWidth = onHide || state === 'asking' ? ACTIONS_WIDTH : SINGLE_ACTION_WIDTH;
   useSwipe(row, {
     isOpen,
-    actionsWidth: onHide ? TWO_ACTIONS_WIDTH : ONE_ACTION_WIDTH,
+    openWidth,
     onEnd: (opens) => setState(opens ? 'open' : 'closed'),
   });
   useOutsideTouch(row, isOpen, () => setState('closed'));
@@ -75,7 +85,13 @@ export const SwipeRow = observer(function SwipeRow({ children, onDelete, onHide 
     else if (!isSecondTap()) void slideOutAnd(onDelete);
   };
   return (
-    <div ref={row} className={styles.row} data-state={state} data-single={!onHide}>
+    <div
+      ref={row}
+      className={styles.row}
+      style={{ '--open-width': w(openWidth), '--actions-width': w(ACTIONS_WIDTH) } as CSSProperties}
+      data-state={state}
+      data-single={!onHide}
+    >
       <div
         className={styles.content}
         // Hide the actions when the keyboard moves the focus back to the row's content. For taps,
@@ -104,8 +120,8 @@ const slidOut = display.prefersLessMotion ? { opacity: 0 } : { transform: 'trans
 
 interface SwipeOptions {
   isOpen: boolean;
-  /** In units of 1/375 of the screen width. */
-  actionsWidth: number;
+  /** How far the open row is moved to the left. In units of 1/375 of the screen width. */
+  openWidth: number;
   onEnd: (opens: boolean) => void;
 }
 
@@ -115,7 +131,7 @@ function useSwipe(row: RefObject<HTMLElement | null>, options: SwipeOptions) {
   latest.current = options;
   useEffect(() => {
     const element = row.current!;
-    const openWidth = () => latest.current.actionsWidth * pixelsPerUnit(element);
+    const openWidth = () => latest.current.openWidth * pixelsPerUnit(element);
     const offsetOf = ({ x }: Drag) => {
       const startOffset = latest.current.isOpen ? openWidth() : 0;
       return clamp(startOffset - x, 0, openWidth());

@@ -26,7 +26,7 @@ const FLIGHT_SECONDS = 0.5;
 const easeInOut = (share: number) => (share < 0.5 ? 4 * share ** 3 : 1 - 4 * (1 - share) ** 3);
 
 interface Animation {
-  /** Shows the state of the animation after `seconds`. Returns false once the animation has ended. */
+  /** See `MapCamera.animate`. */
   step(seconds: number): boolean;
   /** The id of the next animation frame. */
   frame: number;
@@ -102,7 +102,8 @@ export class MapCamera implements View {
 
   /**
    * Calls `step` in each frame with the seconds since the start, until it returns false or another movement
-   * begins. Resolves when the animation has ended.
+   * begins. To skip the rest of the animation, `step` is called with `Infinity` and must show the final state.
+   * Resolves when the animation has ended.
    */
   animate(step: (seconds: number) => boolean): Promise<void> {
     this.stop();

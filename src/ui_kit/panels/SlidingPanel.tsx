@@ -1,11 +1,12 @@
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
 import { useBackHandler } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
 import { useStatusBarTone } from '../layout/statusBarTone';
+import { w } from '../layout/units';
 import { addDrawerDrag } from './addDrawerDrag';
 import styles from './SlidingPanel.module.css';
-import type { SlidingPanelState } from './SlidingPanelState';
+import { CONTENT_SHIFT, DRAWER_WIDTH, type SlidingPanelState } from './SlidingPanelState';
 
 interface SlidingPanelProps {
   state: SlidingPanelState;
@@ -31,7 +32,12 @@ export const SlidingPanel = observer(function SlidingPanel({ state, drawer, chil
     return addDrawerDrag(elements, state);
   }, [state]);
   return (
-    <div ref={panel} className={styles.panel} data-open={state.isOpen}>
+    <div
+      ref={panel}
+      className={styles.panel}
+      style={{ '--drawer-width': w(DRAWER_WIDTH), '--content-shift': w(CONTENT_SHIFT) } as CSSProperties}
+      data-open={state.isOpen}
+    >
       <div ref={main} className={styles.main}>
         <div className={styles.content} inert={state.isOpen}>
           {children}

@@ -1,7 +1,9 @@
 import { makeAutoObservable } from 'mobx';
 
-/** In units of 1/375 of the screen width. */
+// In units of 1/375 of the screen width.
 export const DRAWER_WIDTH = 299;
+/** The main content moves less than the drawer, so that it is visible behind the drawer's round corners. */
+export const CONTENT_SHIFT = DRAWER_WIDTH - 20;
 
 /** The state of the drawer beside the main content. */
 export class SlidingPanelState {

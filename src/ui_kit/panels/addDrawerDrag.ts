@@ -1,12 +1,10 @@
 import { addDragListener } from '../gestures/addDragListener';
 import { clamp } from '../gestures/clamp';
 import { pixelsPerUnit } from '../layout/units';
-import { DRAWER_WIDTH, type SlidingPanelState } from './SlidingPanelState';
+import { CONTENT_SHIFT, DRAWER_WIDTH, type SlidingPanelState } from './SlidingPanelState';
 
 /** The drawer moves a little faster than the finger. */
 const SPEED_FACTOR = 1.107;
-/** The main content moves less than the drawer, so that it is visible behind the drawer's round corners. */
-const CONTENT_SHIFT = (DRAWER_WIDTH - 20) / DRAWER_WIDTH;
 
 interface PanelElements {
   /** Contains the other elements. */
@@ -27,7 +25,7 @@ export function addDrawerDrag(elements: PanelElements, state: SlidingPanelState)
   const showPosition = () => {
     for (const element of [main, drawer, scrim]) element.style.transition = 'none';
     drawer.style.transform = `translateX(${-position * drawerWidth()}px)`;
-    main.style.transform = `translateX(${(1 - position) * drawerWidth() * CONTENT_SHIFT}px)`;
+    main.style.transform = `translateX(${(1 - position) * CONTENT_SHIFT * pixelsPerUnit(panel)}px)`;
     scrim.style.opacity = String(1 - position);
   };
   /** Removes the inline styles, so that the style sheet animates the elements to their final positions. */

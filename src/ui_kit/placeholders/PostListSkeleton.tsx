@@ -4,15 +4,22 @@ import { w } from '../layout/units';
 import styles from './PostListSkeleton.module.css';
 import { SkeletonBox } from './SkeletonBox';
 
-interface PostListSkeletonProps {
-  kind: 'post' | 'ownPost' | 'user' | 'place' | 'comment';
+interface CommonProps {
   count: number;
-  /** The horizontal padding of user rows. */
-  edge?: number;
   className?: string;
 }
 
-/** The placeholder for a list whose first page is loading. Its rows have the same layout as the real ones. */
+type PostListSkeletonProps = CommonProps &
+  (
+    | { kind: 'post' | 'ownPost' | 'place' | 'comment'; edge?: never }
+    /** `edge` must be the same as in the `PersonRow`s that replace the skeleton. */
+    | { kind: 'user'; edge?: number }
+  );
+
+/**
+ * The placeholder for a list of posts, users, places or comments whose first page is loading. Its rows have
+ * the same layout as the real ones.
+ */
 export function PostListSkeleton(props: PostListSkeletonProps) {
   const { kind, count, edge = 10, className = '' } = props;
   const Row = rows[kind];

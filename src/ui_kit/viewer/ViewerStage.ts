@@ -3,8 +3,8 @@ import { display } from '@/device/display';
 import { measureThumbnailZoom, type ThumbnailZoom } from './measureThumbnailZoom';
 import type { Viewer } from './Viewer';
 
-/** The distance between two slides. It must be the same as in the style sheet. */
-const GAP_PX = 16;
+/** The distance between two slides. */
+export const GAP_PX = 16;
 
 const MOVE_EASING = 'cubic-bezier(0.215, 0.61, 0.355, 1)';
 const ZOOM_EASING = 'cubic-bezier(0.3, 0.1, 0.1, 1)';

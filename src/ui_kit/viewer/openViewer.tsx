@@ -9,7 +9,7 @@ import { PhotoSlide } from './PhotoSlide';
 import { VideoSlide } from './VideoSlide';
 import { Viewer, type ViewerItem } from './Viewer';
 import { ViewerGestures } from './ViewerGestures';
-import { type ThumbnailOf, ViewerStage } from './ViewerStage';
+import { GAP_PX, type ThumbnailOf, ViewerStage } from './ViewerStage';
 
 interface ViewerOptions<Item extends ViewerItem> {
   items: readonly Item[];
@@ -91,7 +91,7 @@ const Slides = observer(function Slides<Item extends ViewerItem>(props: SlidesPr
         // biome-ignore lint/suspicious/noArrayIndexKey: a post may show the same photo twice
         key={index}
         className={styles.slide}
-        style={{ insetInlineStart: `calc(${index} * (100% + var(--gap)))` }}
+        style={{ insetInlineStart: `calc(${index} * (100% + ${GAP_PX}px))` }}
         data-shown={isShown}
         inert={!isShown}
       >
