@@ -4,7 +4,7 @@ import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset, GalleryEntry } from '@/device/gallery';
 import { canCompressVideos } from '@/device/videos/videos';
-import { isBlocked, toggle } from '@/media/album/selection';
+import { isBlocked, isChosen, toggle } from '@/media/album/selection';
 import { captureWithCamera } from '@/media/captureWithCamera';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
@@ -20,12 +20,9 @@ export class MediaPicker {
   /** The newest photos and videos on the phone, for the strip at the bottom of the page. */
   albumStripEntries: readonly GalleryEntry[] = [];
   isAlbumStripOpen = false;
-  /**
-   * Resolves once all photos and videos that the user has tapped in the strip are loaded. Await this before
-   * you read the draft's media. If one of them is a video, the video editor is open then.
-   */
-  pendingSelection: Promise<unknown> = Promise.resolve();
-  isEditorOpen = false;
+  /** Resolves once all photos and videos that the user has tapped in the strip are loaded. */
+  private pendingSelection: Promise<unknown> = Promise.resolve();
+  private isEditorOpen = false;
 
   constructor(
     private readonly services: Services,
@@ -46,8 +43,8 @@ export class MediaPicker {
     this.isAlbumStripOpen = false;
   }
 
-  isChosen({ path }: GalleryEntry): boolean {
-    return this.draft.media.some((asset) => asset.path === path);
+  isChosen(entry: GalleryEntry): boolean {
+    return isChosen(this.draft.media, entry);
   }
 
   isAlbumCellDisabled(entry: GalleryEntry): boolean {
@@ -64,10 +61,20 @@ export class MediaPicker {
     await this.take(toggle(this.draft.media, asset, MAX_PHOTOS));
   }
 
+  /**
+   * Waits until the draft contains the photos that the user has just tapped in the strip. Resolves to false if
+   * they have tapped a video, because the video editor is open then.
+   */
+  async finishSelection(): Promise<boolean> {
+    await this.pendingSelection;
+    return !this.isEditorOpen;
+  }
+
   /** Opens the album. If the user has pasted or dropped `files`, they are added to it first. */
   async pickFromAlbum(files?: readonly File[]): Promise<void> {
     const { draft, services } = this;
     this.closeAlbumStrip();
+    if (!(await this.finishSelection())) return;
     if (draft.isVideo) return showToast(t('oneVideoOnly'));
     const picked = await pickImages(services, {
       max: MAX_PHOTOS,
@@ -81,6 +88,7 @@ export class MediaPicker {
   /** Opens the camera. Recording a video is only possible while the post has no photos. */
   async capture(): Promise<void> {
     const { draft, services } = this;
+    if (!(await this.finishSelection())) return;
     if (draft.isVideo) return showToast(t('oneVideoOnly'));
     if (draft.media.length >= MAX_PHOTOS) return showToast(t('selectionLimit'));
     const taken = await captureWithCamera(services, { allowVideo: draft.media.length === 0 });

@@ -75,6 +75,19 @@ describe('the publish page', () => {
     expect(draft.media).toEqual([cropped]);
   });
 
+  it('opens the album with a tapped photo already selected, even if the photo is still loading', async () => {
+    const { services, addPhoto, openPage } = await startPublishing();
+    await services.store.setBool('permission_album', true);
+    const { page } = await openPage();
+    const photo = await addPhoto('a');
+    const loadedPhoto = createDeferred<GalleryAsset>();
+    vi.spyOn(services.device.gallery, 'find').mockReturnValueOnce(loadedPhoto.promise);
+    void page.media.toggleAlbumAsset(photo);
+    void page.media.pickFromAlbum();
+    loadedPhoto.resolve(photo);
+    await vi.waitFor(() => expect(navigator.top?.props.options).toMatchObject({ selected: [photo] }));
+  });
+
   it('rejects a video from the strip of recent photos if the browser can’t compress videos', async () => {
     const { addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();

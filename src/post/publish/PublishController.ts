@@ -164,9 +164,7 @@ export class PublishController implements PageController {
    */
   private async checkPost(): Promise<boolean> {
     const { draft, media } = this;
-    await media.pendingSelection;
-    // If the user has just tapped a video, the video editor is open now, so don't submit the post yet.
-    if (this.state !== 'editing' || media.isEditorOpen || !draft.canSubmit) return false;
+    if (!(await media.finishSelection()) || this.state !== 'editing' || !draft.canSubmit) return false;
     if (await this.closeIfBanned()) return false;
     const word = findBlockedWord(draft.input.textWithoutMentions);
     if (word) await showTipDialog(t('sensitiveWord', { x: word }));
