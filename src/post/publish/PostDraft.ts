@@ -7,7 +7,13 @@ import type { PickedLocation } from '@/map/places/PickedLocation';
 import type { VideoPart } from '@/media/video/Clip';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { isBlank } from '@/ui_kit/text/isBlank';
-import { chosenPlace, type StoredPostDraft, type StoredVideo } from './PostDrafts';
+import {
+  chosenPlace,
+  type PostSettings,
+  type StoredPostDraft,
+  type StoredVideo,
+  settingsOf,
+} from './PostDrafts';
 import { type PostFile, postFilesOf } from './postFiles';
 
 const MAX_POST_LENGTH = 500;
@@ -22,10 +28,12 @@ export class PostDraft {
   /** Set once the user has trimmed the video and chosen a cover. */
   video?: StoredVideo = undefined;
   place?: StoredPostDraft['place'] = undefined;
-  visible = PostVisible.PUBLIC;
-  replyPerm = PostReplyPerm.UNLIMITED;
-  freeDownload = true;
-  hiddenInMap = false;
+  settings: PostSettings = {
+    visible: PostVisible.PUBLIC,
+    replyPerm: PostReplyPerm.UNLIMITED,
+    freeDownload: true,
+    hiddenInMap: false,
+  };
   /** The stored draft from which this one was restored. */
   restored?: StoredPostDraft = undefined;
 
@@ -73,15 +81,12 @@ export class PostDraft {
     this.place = place;
   }
 
-  changeSettings(
-    settings: Partial<Pick<PostDraft, 'visible' | 'replyPerm' | 'freeDownload' | 'hiddenInMap'>>,
-  ): void {
-    Object.assign(this, settings);
+  changeSettings(changes: Partial<PostSettings>): void {
+    this.settings = { ...this.settings, ...changes };
   }
 
   get snapshot(): StoredPostDraft {
-    const { id, input, media, video, place, visible, replyPerm, freeDownload, hiddenInMap, checkInPlaceId } =
-      this;
+    const { id, input, media, video, place, settings, checkInPlaceId } = this;
     // `PostPublisher` has set these fields. Keep them, because the snapshot replaces the stored draft.
     const { arrived, sent } = this.restored ?? {};
     return {
@@ -91,10 +96,7 @@ export class PostDraft {
       media: media.map(({ path }) => path),
       video,
       place,
-      visible,
-      replyPerm,
-      freeDownload,
-      hiddenInMap,
+      ...settings,
       clubId: checkInPlaceId,
       arrived,
       sent,
@@ -112,10 +114,7 @@ export class PostDraft {
     this.media = media;
     this.video = this.isVideo ? stored.video : undefined;
     this.place = chosenPlace(stored);
-    this.visible = stored.visible;
-    this.replyPerm = stored.replyPerm;
-    this.freeDownload = stored.freeDownload;
-    this.hiddenInMap = stored.hiddenInMap;
+    this.settings = settingsOf(stored);
   }
 
   /** Replaces the restored draft with a new, empty post. */

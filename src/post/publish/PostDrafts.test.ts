@@ -96,9 +96,9 @@ describe('a restored draft that turns out to be published already', () => {
 
   it('disappears from the publish page', async () => {
     const { draft, reportPublished } = await restoreDraft();
-    expect(draft).toMatchObject({ isEmpty: false, visible: PostVisible.PRIVATE });
+    expect(draft).toMatchObject({ isEmpty: false, settings: { visible: PostVisible.PRIVATE } });
     await reportPublished();
-    expect(draft).toMatchObject({ isEmpty: true, visible: PostVisible.PUBLIC });
+    expect(draft).toMatchObject({ isEmpty: true, settings: { visible: PostVisible.PUBLIC } });
   });
 
   it('isn’t replaced by an empty post if the user is just submitting it', async () => {

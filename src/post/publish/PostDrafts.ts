@@ -8,8 +8,21 @@ import { isHiddenLocation, type PickedLocation } from '@/map/places/PickedLocati
 import type { VideoPart } from '@/media/video/Clip';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 
+/** What the author can choose for a post in the sheets of the publish page. */
+export interface PostSettings {
+  visible: PostVisible;
+  replyPerm: PostReplyPerm;
+  freeDownload: boolean;
+  hiddenInMap: boolean;
+}
+
+export function settingsOf(draft: StoredPostDraft): PostSettings {
+  const { visible, replyPerm, freeDownload, hiddenInMap } = draft;
+  return { visible, replyPerm, freeDownload, hiddenInMap };
+}
+
 /** An unpublished post as it is stored on the phone. */
-export interface StoredPostDraft {
+export interface StoredPostDraft extends PostSettings {
   /** When the user started the post, as a Unix time in milliseconds. */
   id: number;
   text: string;
@@ -18,10 +31,6 @@ export interface StoredPostDraft {
   media: LocalPath[];
   video?: StoredVideo;
   place?: PickedLocation;
-  visible: PostVisible;
-  replyPerm: PostReplyPerm;
-  freeDownload: boolean;
-  hiddenInMap: boolean;
   clubId?: number;
   /** Maps the local path of each uploaded file to its path on the server. */
   arrived?: Record<string, string>;

@@ -98,7 +98,7 @@ const Toolbar = observer(function Toolbar({ page }: { page: PublishController })
       <Tool icon="location" label={t('location')} isSet={!!draft.place} onClick={page.pickPlace} />
       <Tool icon="setting" label={t('advancedSettings')} onClick={() => openPublishSettings(draft)} />
       <Pressable className={styles.visibility} onClick={() => chooseVisibility(draft)}>
-        {t(visibilityLabels[draft.visible])}
+        {t(visibilityLabels[draft.settings.visible])}
         <Icon name="assets/images/arrow_right_filter_12.svg" width={12} />
       </Pressable>
     </div>

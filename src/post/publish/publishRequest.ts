@@ -3,11 +3,11 @@ import { type PostPublicInfo, PostPublicInfoSchema, PostType } from '@/api/schem
 import type { CurrentUserController } from '@/app/session/CurrentUserController';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
-import type { StoredPostDraft } from './PostDrafts';
+import { type StoredPostDraft, settingsOf } from './PostDrafts';
 
 /** Creates the request that publishes a post. All its files must be uploaded already. */
 export function createPublishRequest(post: StoredPostDraft, media: readonly GalleryAsset[]) {
-  const { text, video, place, mentions, visible, replyPerm, freeDownload, hiddenInMap, clubId } = post;
+  const { text, video, place, mentions, clubId } = post;
   const remotePaths = post.arrived ?? {};
   const images = media.map(({ path, width, height }) => ({ url: remotePaths[path]!, width, height }));
   return {
@@ -22,10 +22,7 @@ export function createPublishRequest(post: StoredPostDraft, media: readonly Gall
     address: place?.address,
     lat: place?.latitude,
     lng: place?.longitude,
-    visible,
-    replyPerm,
-    freeDownload,
-    hiddenInMap,
+    ...settingsOf(post),
     clubId,
   };
 }

@@ -38,23 +38,27 @@ interface SheetProps {
   draft: PostDraft;
 }
 
+/** Closes after a new choice, because the toolbar of the page then shows it. */
 const VisibilitySheet = observer(function VisibilitySheet({ draft }: SheetProps) {
   const close = useClose();
   const choose = (visible: PostVisible) => {
-    if (visible === draft.visible) return;
+    if (visible === draft.settings.visible) return;
     draft.changeSettings({ visible });
     close();
   };
-  return <ChoiceSheet choices={visibilityChoices} setting={{ value: draft.visible, choose }} />;
+  return <ChoiceSheet choices={visibilityChoices} setting={{ value: draft.settings.visible, choose }} />;
 });
 
+/** Stays open after a choice, so that the user sees the new check mark. */
 const ReplySheet = observer(function ReplySheet({ draft }: SheetProps) {
   const choose = (replyPerm: PostReplyPerm) => draft.changeSettings({ replyPerm });
-  return <ChoiceSheet choices={replyPermissionChoices} setting={{ value: draft.replyPerm, choose }} />;
+  return (
+    <ChoiceSheet choices={replyPermissionChoices} setting={{ value: draft.settings.replyPerm, choose }} />
+  );
 });
 
 const SettingsSheet = observer(function SettingsSheet({ draft }: SheetProps) {
-  const { hiddenInMap, freeDownload, replyPerm } = draft;
+  const { hiddenInMap, freeDownload, replyPerm } = draft.settings;
   return (
     <ActionSheet appliesImmediately>
       <h2 className={styles.title}>{t('advancedSettings')}</h2>
