@@ -41,12 +41,14 @@ export class CameraSettings {
     return this.abilities.exposure !== undefined;
   }
 
-  /** Switches to another camera, and resets the settings to its defaults. */
+  /** Switches to another camera, and resets all settings to its defaults. */
   connect(stream: MediaStream, abilities: CameraAbilities): void {
     this.disconnect();
     this.stream = stream;
     this.abilities = abilities;
     this.zoom = abilities.zoom?.min ?? 1;
+    this.exposure = 0;
+    this.isLocked = false;
     this.flash = 'off';
   }
 

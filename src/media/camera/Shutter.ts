@@ -4,7 +4,7 @@ import { makeAutoObservable } from 'mobx';
 const MAX_TAP_MS = 300;
 /** How much longer than `MAX_TAP_MS` the user must hold the button until the recording starts. */
 const RECORDING_DELAY_MS = 200;
-const MAX_VIDEO_MS = 30_000;
+export const MAX_VIDEO_MS = 30_000;
 
 interface ShutterCallbacks {
   onTap: () => void;
@@ -12,12 +12,10 @@ interface ShutterCallbacks {
   onRecordingEnd: () => void;
 }
 
-/** The state of the shutter button. A tap takes a photo, and holding the button records a video. */
+/** The shutter button. A tap takes a photo, and holding the button records a video. */
 export class Shutter {
-  isPressed = false;
-  isRecording = false;
-  /** True once the press is too long for a tap. */
-  private isHeld = false;
+  /** "held" means that the press is too long for a tap, but the recording hasn't started yet. */
+  private state: 'released' | 'pressed' | 'held' | 'recording' = 'released';
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor(
@@ -27,34 +25,39 @@ export class Shutter {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
+  get isPressed(): boolean {
+    return this.state !== 'released';
+  }
+
+  get isRecording(): boolean {
+    return this.state === 'recording';
+  }
+
   press(): void {
-    this.isPressed = true;
+    this.state = 'pressed';
     if (this.allowVideo) this.timer = setTimeout(this.hold, MAX_TAP_MS);
   }
 
   release(): void {
-    if (!this.isPressed) return;
-    const { isHeld, isRecording } = this;
+    const { state } = this;
     this.reset();
-    if (isRecording) this.callbacks.onRecordingEnd();
-    else if (!isHeld) this.callbacks.onTap();
+    if (state === 'pressed') this.callbacks.onTap();
+    if (state === 'recording') this.callbacks.onRecordingEnd();
   }
 
   /** Ends the press without a photo or video. */
   reset(): void {
     clearTimeout(this.timer);
-    this.isPressed = false;
-    this.isHeld = false;
-    this.isRecording = false;
+    this.state = 'released';
   }
 
   private hold(): void {
-    this.isHeld = true;
+    this.state = 'held';
     this.timer = setTimeout(this.startRecording, RECORDING_DELAY_MS);
   }
 
   private startRecording(): void {
-    this.isRecording = true;
+    this.state = 'recording';
     this.timer = setTimeout(this.release, MAX_VIDEO_MS);
     // Call this last, because it resets the shutter if the recording can't start.
     this.callbacks.onRecordingStart();

@@ -4,6 +4,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { useHold } from '@/ui_kit/gestures/useHold';
 import type { CameraController } from './CameraController';
+import { MAX_VIDEO_MS } from './Shutter';
 import styles from './ShutterButton.module.css';
 
 /** How much the zoom increases if the finger moves up by the screen's whole height. */
@@ -51,7 +52,13 @@ export const ShutterButton = observer(function ShutterButton({ camera }: { camer
     >
       {isRecording && (
         <svg className={styles.ring} viewBox="0 0 82 82" aria-hidden>
-          <circle cx="41" cy="41" r="39.5" pathLength="1" />
+          <circle
+            cx="41"
+            cy="41"
+            r="39.5"
+            pathLength="1"
+            style={{ animationDuration: `${MAX_VIDEO_MS}ms` }}
+          />
         </svg>
       )}
     </Pressable>
