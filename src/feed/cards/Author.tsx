@@ -5,21 +5,21 @@ import { UserNameText } from '@/ui_kit/users/UserNameText';
 
 interface AuthorProps {
   userId: number;
+  /** Shows a badge if the author is verified. Set this either on the avatar or on the name. */
+  showsVerified?: boolean;
 }
 
 /** Tapping the avatar opens the author's profile. */
-export const AuthorAvatar = observer(function AuthorAvatar(
-  props: AuthorProps & { size: number; showsVerified?: boolean },
-) {
+export const AuthorAvatar = observer(function AuthorAvatar(props: AuthorProps & { size: number }) {
   const { userId, size, showsVerified = false } = props;
   const { avatar, isVerified } = usePeople().get(userId);
   return <ListAvatar avatar={avatar} userId={userId} size={size} isVerified={showsVerified && isVerified} />;
 });
 
 export const AuthorName = observer(function AuthorName(
-  props: AuthorProps & { badgeHeight: number; maxWidth: number; showsVerified?: boolean; className?: string },
+  props: AuthorProps & { badgeHeight: number; maxWidth: number; className?: string },
 ) {
-  const { userId, badgeHeight, maxWidth, showsVerified = true, className } = props;
+  const { userId, badgeHeight, maxWidth, showsVerified = false, className } = props;
   const { nickname, vipLevel, isVerified } = usePeople().get(userId);
   return (
     <UserNameText

@@ -119,13 +119,7 @@ const ForwardHeader = observer(function ForwardHeader(props: ForwardHeaderProps)
       <Icon name="assets/images/post_forward_15.svg" width={15} />
       {namesAuthor && t('forwarded')}
       <AuthorAvatar userId={userId} size={19} showsVerified />
-      <AuthorName
-        className={styles.forwarder}
-        userId={userId}
-        badgeHeight={11}
-        maxWidth={160}
-        showsVerified={false}
-      />
+      <AuthorName className={styles.forwarder} userId={userId} badgeHeight={11} maxWidth={160} />
       {!namesAuthor && t('forwarded')}
       {hasMenu && <MoreButton className={styles.forwardMore} entry={{ post, forward }} />}
     </div>

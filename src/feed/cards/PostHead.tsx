@@ -25,13 +25,7 @@ export const PostHead = observer(function PostHead(props: PostHeadProps) {
   return (
     <header className={styles.head}>
       <div className={styles.author}>
-        <AuthorName
-          className={styles.name}
-          userId={post.authorId}
-          badgeHeight={13}
-          maxWidth={228}
-          showsVerified={false}
-        />
+        <AuthorName className={styles.name} userId={post.authorId} badgeHeight={13} maxWidth={228} />
         <p className={styles.facts}>{facts.filter(Boolean).join(' · ')}</p>
       </div>
       {canFollow && <FollowButton userId={post.authorId} />}

@@ -72,7 +72,13 @@ export const WaterfallItem = observer(function WaterfallItem({ tile, isNew }: Wa
       {forward && (
         <div className={styles.forward}>
           <AuthorAvatar userId={forward.forwarderId} size={16} />
-          <AuthorName className={styles.name} userId={forward.forwarderId} badgeHeight={11} maxWidth={90} />
+          <AuthorName
+            className={styles.name}
+            userId={forward.forwarderId}
+            badgeHeight={11}
+            maxWidth={90}
+            showsVerified
+          />
           {t('forwarded')}
         </div>
       )}
@@ -80,7 +86,13 @@ export const WaterfallItem = observer(function WaterfallItem({ tile, isNew }: Wa
       {content && picture && <bdi className={styles.text}>{keepSignWithWord(content)}</bdi>}
       <div className={styles.footer}>
         <AuthorAvatar userId={post.authorId} size={16} />
-        <AuthorName className={styles.name} userId={post.authorId} badgeHeight={11} maxWidth={95} />
+        <AuthorName
+          className={styles.name}
+          userId={post.authorId}
+          badgeHeight={11}
+          maxWidth={95}
+          showsVerified
+        />
         <Pressable
           className={styles.like}
           isSmall

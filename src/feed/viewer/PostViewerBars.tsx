@@ -110,13 +110,7 @@ const Author = observer(function Author({ post }: { post: Post }) {
     <div className={styles.author}>
       <AuthorAvatar userId={authorId} size={35} showsVerified />
       <div className={styles.texts}>
-        <AuthorName
-          className={styles.name}
-          userId={authorId}
-          badgeHeight={14}
-          maxWidth={200}
-          showsVerified={false}
-        />
+        <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={200} />
         <p className={styles.facts}>{facts.filter(Boolean).join(' · ')}</p>
       </div>
       {!isSelf && !isFollowing && (

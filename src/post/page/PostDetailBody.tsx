@@ -67,13 +67,7 @@ const AuthorRow = observer(function AuthorRow({ post: { authorId, releasedAt } }
     <header className={styles.author}>
       <AuthorAvatar userId={authorId} size={35} showsVerified />
       <div className={styles.nameAndTime}>
-        <AuthorName
-          className={styles.name}
-          userId={authorId}
-          badgeHeight={14}
-          maxWidth={228}
-          showsVerified={false}
-        />
+        <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={228} />
         <time className={styles.time}>{relativeTimeText(releasedAt)}</time>
       </div>
       {!isSelf && !isFollowing && !isBlocking && <FollowButton userId={authorId} />}

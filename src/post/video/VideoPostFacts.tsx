@@ -73,13 +73,7 @@ const Author = observer(function Author({ post: { authorId, lat, lng, releasedAt
         className={styles.nameAndFacts}
         onClick={() => void openUserPage({ userId: authorId })}
       >
-        <AuthorName
-          className={styles.name}
-          userId={authorId}
-          badgeHeight={14}
-          maxWidth={150}
-          showsVerified={false}
-        />
+        <AuthorName className={styles.name} userId={authorId} badgeHeight={14} maxWidth={150} />
         <span className={styles.authorFacts}>{facts.filter(Boolean).join(' · ')}</span>
       </Pressable>
       {!isSelf && !isFollowing && (

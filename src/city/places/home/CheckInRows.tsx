@@ -53,7 +53,13 @@ const CheckInRow = observer(function CheckInRow({ post }: { post: CheckIn }) {
         <p>{content || `[${t(isVideo ? 'placePostVideo' : 'placePostPhoto')}]`}</p>
         <div className={styles.author}>
           <AuthorAvatar userId={authorId} size={17} />
-          <AuthorName className={styles.name} userId={authorId} badgeHeight={12} maxWidth={120} />
+          <AuthorName
+            className={styles.name}
+            userId={authorId}
+            badgeHeight={12}
+            maxWidth={120}
+            showsVerified
+          />
           {relativeTimeText(releasedAt)}
         </div>
       </div>
