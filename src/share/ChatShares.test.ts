@@ -19,6 +19,7 @@ beforeEach(async () => {
   const { services } = await world.startApp(sender);
   shares = chatSharesOf(services);
   card = createPlaceCard();
+  overlay.closeToast();
 });
 afterEach(() => world.end());
 

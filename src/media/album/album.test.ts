@@ -73,6 +73,7 @@ describe('the album', () => {
     galleryEntries = ['a', 'b', 'film', 'c'].map(entry);
     setPickedFiles();
     browser.canCompressVideos = true;
+    overlay.closeToast();
   });
 
   it('returns pictures in the order in which they were chosen', async () => {

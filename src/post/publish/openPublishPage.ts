@@ -10,6 +10,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { stubUploads } from '@/media/upload/fakeUploads';
 import { startTestApp } from '@/start/startTestApp';
+import { overlay } from '@/ui_kit/feedback/overlay';
 import type { PostDraft } from './PostDraft';
 import { type LeaveChoice, PublishController } from './PublishController';
 import { publishProgress } from './publishProgress';
@@ -118,6 +119,7 @@ export function setUpPublishTests(): void {
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
     stubUploads();
+    overlay.closeToast();
     void navigator.openLayer({ kind: 'page', view: () => null });
   });
   afterEach(() => {

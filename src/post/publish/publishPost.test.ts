@@ -25,6 +25,7 @@ vi.mock('@/device/pictures/inspectVideo', () => import('./fakePictures'));
 
 setUpPublishTests();
 
+const PUBLISHED = '发布成功！';
 const SAVED_AS_DRAFT = '内容已存为草稿';
 const STORAGE_IS_FULL = '手机存储空间不足，请清理后重试';
 
@@ -167,7 +168,6 @@ describe('a new post that gets no answer from the server', () => {
     draft.input.reset('hello');
     if (isStorageFull) vi.spyOn(services.store, 'setString').mockResolvedValue(false);
     server.error = unavailable;
-    overlay.closeToast();
     await page.submit();
     await vi.waitFor(() => expect(overlay.toast).toBeDefined(), 10_000);
     server.error = undefined;
@@ -194,9 +194,11 @@ describe('a new post that gets no answer from the server', () => {
     const checked = submissionsOf(services).resume([postSubmission]);
     await vi.advanceTimersByTimeAsync(900);
     await checked;
+    // The check has found the post and has shown the same toast as the page will show.
+    overlay.closeToast();
     draft.input.deleteBackward();
     await page.submit();
-    await waitUntilIdle();
+    await vi.waitFor(() => expect(overlay.toast?.text).toBe(PUBLISHED));
     expect(close).toHaveBeenCalledOnce();
     expect(server.published).toEqual([]);
   });
@@ -220,7 +222,6 @@ describe('a new post that is still being sent when the user logs out', () => {
     draft.setMedia([await addPhoto('a')]);
     await page.submit();
     const upload = await nextUpload();
-    overlay.closeToast();
     await services.currentUser.session.end(services.reportError);
     upload.respond(503);
     await vi.advanceTimersByTimeAsync(3000);
@@ -313,7 +314,6 @@ describe('when the video compressor can’t be downloaded, a video post', () => 
     const app = await startPublishing();
     const { page, draft } = await app.openPage();
     const trimmedVideo = await addTrimmedVideo(app.services, draft);
-    overlay.closeToast();
     await page.submit();
     await waitUntilIdle();
     return { ...app, trimmedVideo, originalPath: draft.media[0]!.path };

@@ -179,7 +179,6 @@ describe('a comment that can’t be sent stays in its text field, and the app sh
     await panel.open();
     panel.draft.input.append('看');
     panel.draft.attachImage(await services.device.files.add(new Blob(['no picture'])));
-    overlay.closeToast();
     await panel.send();
     expect(calls).not.toContain('Publish');
     expect(panel.draft.input.text).toBe('看');
