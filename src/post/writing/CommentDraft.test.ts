@@ -14,6 +14,7 @@ import {
 } from '../openTestPost';
 import { FastReply } from '../reply/FastReply';
 import { CommentDraft } from './CommentDraft';
+import { restoreSentDraft } from './CommentDraftStorage';
 
 setUpPostTests();
 
@@ -89,6 +90,18 @@ describe('the draft of a comment on the post', () => {
     const stored = services.store.readJson(DRAFT_KEY, {});
     expect(stored).toMatchObject({ text: '好看' });
     expect(stored).not.toHaveProperty('answered');
+  });
+
+  it('stays a comment on the post if it is restored while the user is opening a reply', async () => {
+    const { panel, commentAt, services } = await openLoadedPost();
+    await panel.open(commentAt(1));
+    // After a restart, the app sends unsent comments in the background, and restores them if that fails.
+    await restoreSentDraft(services, {
+      key: DRAFT_KEY,
+      text: JSON.stringify({ text: '好看', mentions: {} }),
+    });
+    expect(panel.draft.input.text).toBe('好看');
+    expect(panel.recipientName).toBe(author.nickname);
   });
 
   it('becomes the draft of a reply after a failed attempt to send the text as a reply', async () => {

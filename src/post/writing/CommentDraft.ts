@@ -134,8 +134,8 @@ export class CommentDraft {
     const { store, device } = this.services;
     const stored = store.readJson<Partial<StoredCommentDraft>>(this.key, {});
     this.input.reset(stored.text, stored.mentions);
-    // An empty or damaged stored draft contains no reply target, so the current one is kept.
-    this.replyTo = stored.answered ?? this.replyTo;
+    // If the stored draft was removed or is damaged, the next comment still replies to the same comment.
+    if (stored.text !== undefined) this.replyTo = stored.answered;
     this.image = stored.image;
     this.uploadedPath = stored.uploaded;
     if (!stored.image) return;
