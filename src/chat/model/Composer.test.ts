@@ -8,9 +8,10 @@ import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
 import type { ImClient } from '@/im/client/ImClient';
 import { ChannelType, type MessageRecord, MessageStatus } from '@/im/client/store/records';
-import { ImageContent } from '@/im/contents';
+import { EmojiContent, ImageContent, TextContent } from '@/im/contents';
 import { eventually, PhoneStorage, type TestApp } from '@/im/service/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import { StickerIndex } from '@/ui_kit/richtext/stickers';
 import type { ChatModel } from './ChatModel';
 import {
   ann,
@@ -28,6 +29,7 @@ import {
 
 startWorldForEachTest();
 
+const sticker = StickerIndex.get('1003')!;
 const photo = ImageContent.create({ localPath: 'local:photo' });
 const notBanned = create(BanInfoItemSchema);
 const banned = create(BanInfoItemSchema, { isBan: true, reason: 'spam' });
@@ -170,6 +172,28 @@ describe('Composer', () => {
     const chat = openChat(await world.openApp(ann, { offline: true }));
     expect(await chat.composer.sendContent(photo)).toBe(false);
     expect(overlay.toast?.text).toBe(t('errorOccurred'));
+  });
+
+  it('asks only once whether to take back the account from another device, even for several photos', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    vi.spyOn(app.im, 'isUsedOnOtherDevice', 'get').mockReturnValue(true);
+    const sending = [photo, photo, photo].map((content) => chat.composer.sendContent(content));
+    await eventually(() => expect(navigator.top?.props.title).toBe(t('loggedInElsewhere')));
+    expect(navigator.openLayers.filter(({ kind }) => kind === 'dialog')).toHaveLength(1);
+    navigator.close();
+    expect(await Promise.all(sending)).toEqual([false, false, false]);
+  });
+
+  it('sends a sticker before a text that the user writes afterwards', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
+    const banCheck = delayBanCheck(app);
+    const sending = [chat.composer.sendSticker(sticker), send(chat, 'hello')];
+    banCheck.resolve(notBanned);
+    await Promise.all(sending);
+    expect(chat.messages.all.map(({ body }) => body.type)).toEqual([EmojiContent.type, TextContent.type]);
   });
 
   it('shows no error if the user logs out while a photo is still being sent', async () => {

@@ -3,7 +3,7 @@ import { SingleFlight } from '@/app/SingleFlight';
 import { type TextKey, t } from '@/app/texts/texts';
 import type { MessageRecord } from '@/im/client/store/records';
 import { EmojiContent, type MessageContent, TextContent } from '@/im/contents';
-import { ensureCanSend } from '@/im/service/ensureCanSend';
+import { ensureChatAccess } from '@/im/service/ensureChatAccess';
 import { quotePreview } from '@/im/service/previews';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import type { Sticker } from '@/ui_kit/richtext/stickers';
@@ -22,8 +22,14 @@ export class Composer implements ChatInputTarget, MessageSender {
   readonly panels: InputPanels;
   readonly functions: readonly ChatFunction[];
   readonly voice?: VoiceInput;
-  /** Lets messages that are sent in quick succession share one check. */
-  private readonly checkingIfCanSend = new SingleFlight(() => this.ensureCanSend());
+  /**
+   * Messages that are sent together, such as several photos, share one check. Otherwise, the user would see
+   * the same dialog several times.
+   */
+  private readonly accessCheck = new SingleFlight(() => {
+    const { kind, services, im } = this.context;
+    return kind.checksBan ? ensureChatAccess(services) : im.offerToReclaimSession();
+  });
 
   constructor(
     private readonly context: ChatContext,
@@ -92,7 +98,7 @@ export class Composer implements ChatInputTarget, MessageSender {
     draft.queueText();
     // Reopen the database if another window has closed it, because text messages can't be sent without it.
     void context.im.untilStoreOpen();
-    const canSend = await this.checkingIfCanSend.run();
+    const canSend = await this.ensureCanSend();
     const hasLoggedOut = signal.aborted;
     if (hasLoggedOut) return;
     if (canSend) await draft.sendQueue((text, quoted) => this.send(TextContent.create({ text }), quoted));
@@ -104,15 +110,17 @@ export class Composer implements ChatInputTarget, MessageSender {
   }
 
   async sendContent(content: MessageContent): Promise<boolean> {
+    const { im } = this.context;
     if (!(await this.ensureCanSend())) return false;
-    if (await this.context.im.untilStoreOpen()) return this.send(content);
+    // If the database is open, send the message without another `await`. Otherwise, a text that the user has
+    // written since could be sent first.
+    if (im.isStoreOpen() || (await im.untilStoreOpen())) return this.send(content);
     showToast(t('errorOccurred'));
     return false;
   }
 
   ensureCanSend(): Promise<boolean> {
-    const { kind, services, im } = this.context;
-    return kind.checksBan ? ensureCanSend(services) : im.offerToReclaimSession();
+    return this.accessCheck.run();
   }
 
   /** Resolves to true once the message is stored on the phone. The message is then sent in the background. */

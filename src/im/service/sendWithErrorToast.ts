@@ -5,7 +5,7 @@ import type { MessageContent } from '@/im/contents';
 import { peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { ensureCanSend } from './ensureCanSend';
+import { ensureChatAccess } from './ensureChatAccess';
 import { imOf } from './imOf';
 import { refusalText } from './refusalText';
 import { sendToChat } from './sendToChat';
@@ -16,7 +16,7 @@ export async function sendWithErrorToast(
   { userId, imUid }: Pick<Person, 'userId' | 'imUid'>,
   content: MessageContent,
 ): Promise<boolean> {
-  if (!(await ensureCanSend(services))) return false;
+  if (!(await ensureChatAccess(services))) return false;
   const channel = { channelId: imUid, channelType: ChannelType.person };
   const status = await sendToChat(imOf(services), content, channel).catch((error) => {
     services.reportError(error);
