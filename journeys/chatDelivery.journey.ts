@@ -63,6 +63,30 @@ it('a message that is written offline is sent when the network returns', async (
   expect(await textsOf(page)).toEqual(['到了吗？', '还在路上']);
 });
 
+it('a message that was written offline shows the time when it was sent', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  const { page } = await signedInPhone({}, ann);
+  const list = await openChat(page, ben);
+  await page.context().setOffline(true);
+  const correctClock = await page.evaluateHandle(() => {
+    const { now } = Date;
+    Date.now = () => now() - 60 * 60_000;
+    return () => {
+      Date.now = now;
+    };
+  });
+  const shownAgeInMinutes = async () => {
+    const time = await list.locator('time').getAttribute('datetime');
+    return Math.round((Date.now() - Date.parse(time!)) / 60_000);
+  };
+  await send(page, '还在路上');
+  expect(await shownAgeInMinutes()).toBe(60);
+  await correctClock.evaluate((correct) => correct());
+  await page.context().setOffline(false);
+  await list.getByText('未读').waitFor(longTimeout);
+  expect(await shownAgeInMinutes()).toBe(0);
+});
+
 it('an unsent message that the user deletes while offline is never delivered', async () => {
   const [ann, ben] = await Promise.all([newUser({ nickname: '安' }), newUser({ nickname: '本' })]);
   const { page, allowErrors } = await signedInPhone({}, ann);

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite';
-import { type CSSProperties, memo, useRef, useState } from 'react';
+import { type CSSProperties, useRef, useState } from 'react';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { formatChatTime } from '@/app/timeLabels';
@@ -86,14 +86,12 @@ interface MessageWithTimeProps {
   previousNo?: string;
 }
 
-/**
- * A message with the time above it. Observes neither message: their authors never change, and if the server
- * accepts a message late, its new time appears when the chat is opened again.
- */
-const MessageWithTime = memo(function MessageWithTime(props: MessageWithTimeProps) {
-  const { chat, clientMsgNo, previousNo } = props;
-  const message = chat.messages.peek(clientMsgNo);
-  const previous = previousNo === undefined ? undefined : chat.messages.peek(previousNo);
+/** A message, and the time above it if necessary. */
+const MessageWithTime = observer(function MessageWithTime(props: MessageWithTimeProps) {
+  const { chat, clientMsgNo, previousNo = '' } = props;
+  const message = chat.messages.get(clientMsgNo);
+  const previous = chat.messages.get(previousNo);
+  if (!message) return null;
   const hasNewSender =
     previous !== undefined && chat.authors.isMine(previous) !== chat.authors.isMine(message);
   return (
