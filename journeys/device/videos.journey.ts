@@ -97,19 +97,22 @@ it('trimming a file that isn’t a video rejects with an error', async () => {
 it('a sound that a phone call interrupts counts as ended and doesn’t resume by itself', async () => {
   const page = await openVideo(await readFile(BROOK));
   const playedSeconds = await page.evaluate(async () => {
-    let player: HTMLAudioElement | undefined;
-    window.Audio = class extends Audio {
-      constructor(url?: string) {
-        super(url);
-        player = this;
-      }
-    };
-    const { ended } = await window.device.playSound(await (await fetch('/video')).blob());
-    player!.pause();
+    const started = new Promise<HTMLAudioElement>((resolve) => {
+      window.Audio = class extends Audio {
+        constructor(url?: string) {
+          super(url);
+          this.addEventListener('playing', () => resolve(this));
+        }
+      };
+    });
+    const sound = await (await fetch('/video')).blob();
+    const ended = window.device.playSound(sound, new AbortController().signal);
+    const player = await started;
+    player.pause();
     await ended;
-    void player!.play().catch(() => {});
+    void player.play().catch(() => {});
     await new Promise((resolve) => setTimeout(resolve, 500));
-    return player!.currentTime;
+    return player.currentTime;
   });
   expect(playedSeconds).toBe(0);
 });

@@ -1,5 +1,4 @@
 import { describe, expect, it, vi } from 'vitest';
-import type { PlayingSound } from '@/device/voice/playSound';
 import { emptyMessage } from '@/im/client/store/messageFromServer';
 import { VoiceContent } from '@/im/contents';
 import { startTestApp } from '@/start/startTestApp';
@@ -9,14 +8,17 @@ import { VoicePlayer } from './VoicePlayer';
 /** Opens a player with fake sounds. A file that contains the word "damaged" can't be played. */
 async function openPlayer() {
   const sounds: { isStopped: boolean }[] = [];
-  const play = async (file: Blob): Promise<PlayingSound> => {
+  const play = async (file: Blob, signal: AbortSignal): Promise<void> => {
     if ((await file.text()) === 'damaged') throw new Error('No sound');
+    signal.throwIfAborted();
     const sound = { isStopped: false };
     sounds.push(sound);
-    const stop = () => {
-      sound.isStopped = true;
-    };
-    return { ended: new Promise(() => {}), stop };
+    await new Promise<void>((resolve) => {
+      signal.addEventListener('abort', () => {
+        sound.isStopped = true;
+        resolve();
+      });
+    });
   };
   const { services, enterState } = await startTestApp({});
   const recordedMessage = async (clientMsgNo: string, sound = 'sound') => {

@@ -3,7 +3,7 @@ import type { Services } from '@/app/services';
 import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { t } from '@/app/texts/texts';
 import { isAppVisible } from '@/device/lifecycle';
-import { type PlayingSound, playSound } from '@/device/voice/playSound';
+import { playSound } from '@/device/voice/playSound';
 import type { MessageRecord } from '@/im/client/store/records';
 import { VoiceContent } from '@/im/contents';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -13,8 +13,7 @@ import { isMediaExpired } from '../model/mediaExpiry';
 export class VoicePlayer {
   /** The `clientMsgNo` of the message that is playing or still loading. */
   playing?: string = undefined;
-  private sound?: PlayingSound = undefined;
-  /** Aborted by `stop`, so that a file that loads too late is not played. */
+  /** Aborted by `stop`. This ends the sound, or keeps it from starting if its file is still loading. */
   private playback = new AbortController();
 
   constructor(
@@ -41,24 +40,18 @@ export class VoicePlayer {
     this.playing = clientMsgNo;
     try {
       const file = await this.open(message);
-      if (signal.aborted) return;
       // The user may have left the app during a slow download, and no longer expects a sound.
-      if (!isAppVisible(this.services.device.lifecycle.state)) return this.stop();
-      const sound = await this.play(file);
-      if (signal.aborted) return sound.stop();
-      this.sound = sound;
-      await sound.ended;
+      if (isAppVisible(this.services.device.lifecycle.state)) await this.play(file, signal);
     } catch {
       if (!signal.aborted) showToast(t(isMediaExpired(timestamp) ? 'contentExpired' : 'loadFailed'));
     }
+    // If `signal` is aborted, another message may be playing by now.
     if (!signal.aborted) this.stop();
   }
 
   stop(): void {
     this.playback.abort();
     this.playback = new AbortController();
-    this.sound?.stop();
-    this.sound = undefined;
     this.playing = undefined;
   }
 

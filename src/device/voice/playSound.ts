@@ -1,41 +1,34 @@
 import { createMediaUrl } from '../mediaFile';
 
-export interface PlayingSound {
-  /** Resolves when the sound has finished or was stopped. */
-  readonly ended: Promise<void>;
-  stop(): void;
-}
-
-/** Plays a sound file. Rejects if the file is damaged or the phone doesn't support its format. */
-export async function playSound(file: Blob): Promise<PlayingSound> {
+/**
+ * Plays a sound file until it ends or `signal` is aborted. Rejects if the file is damaged or the phone doesn't
+ * support its format.
+ */
+export async function playSound(file: Blob, signal: AbortSignal): Promise<void> {
   const { url } = await createMediaUrl(file);
   const audio = new Audio(url);
-  let finish = () => {};
-  const ended = new Promise<void>((resolve) => {
-    finish = resolve;
-  });
   const listening = new AbortController();
-  const stop = () => {
+  const options = { capture: true, signal: listening.signal };
+  const ended = new Promise<unknown>((resolve) => {
+    signal.addEventListener('abort', resolve, options);
+    // End the playback when the phone pauses it, for example during a call or when the headset is unplugged.
+    audio.onpause = resolve;
+    audio.onended = resolve;
+    audio.onerror = resolve;
+    const stopForVideoWithSound = ({ target }: Event) => {
+      if (!(target as HTMLMediaElement).muted) resolve(undefined);
+    };
+    document.addEventListener('play', stopForVideoWithSound, options);
+  });
+  try {
+    signal.throwIfAborted();
+    await audio.play();
+    await ended;
+  } finally {
     listening.abort();
     // Remove the source, so that the phone doesn't resume the sound after a call.
     audio.removeAttribute('src');
     audio.load();
     URL.revokeObjectURL(url);
-    finish();
-  };
-  // End the playback when the phone pauses it, for example during a call or when the headset is unplugged.
-  audio.onpause = stop;
-  audio.onended = stop;
-  audio.onerror = stop;
-  const stopForVideoWithSound = ({ target }: Event) => {
-    if (!(target as HTMLMediaElement).muted) stop();
-  };
-  document.addEventListener('play', stopForVideoWithSound, { capture: true, signal: listening.signal });
-  try {
-    await audio.play();
-  } catch (error) {
-    stop();
-    throw error;
   }
-  return { ended, stop };
 }
