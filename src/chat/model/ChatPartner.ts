@@ -120,7 +120,6 @@ export class ChatPartner {
     const info = await fetchInfo();
     if (!info) return false;
     runInAction(() => this.merge(info, requestedAt));
-    if (this.isFrozen) return true;
     im.users.markLoaded(channel.channelId);
     const { stick: top, mute } = im.mutations.reconcile(channel.channelId, info, requestedAt);
     await im.channels.saveChannel({ ...channel, top, mute, remoteExtra: info.extra });
