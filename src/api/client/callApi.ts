@@ -1,7 +1,7 @@
 /**
- * The app's API client. Each API function, such as `FeedPost.likePost`, calls `callApi` with a method, a
- * request and its own options. `callApi` does what all calls have in common: it retries broken connections,
- * caches replies for pages that open later, and shows errors to the user. It resolves with the reply, or with
+ * The app's API client. Each API function, such as `FeedPost.getDetail`, calls `callApi` or `sendAction` with a
+ * method, a request and its own options. They do what all calls have in common: they retry broken connections,
+ * cache replies for pages that open later, and show errors to the user. They resolve with the reply, or with
  * undefined if there is none. Methods with an empty reply resolve with true or false.
  */
 import type { DescMessage, DescMethodUnary, MessageInitShape, MessageShape } from '@bufbuild/protobuf';
@@ -52,6 +52,8 @@ export interface ApiCallOptions<Reply> {
   unanswered?: Unanswered;
   /** Shows no error to the user if the server refuses the request. */
   silent?: boolean;
+  /** Set by `sendAction`. */
+  isUserAction?: true;
   /** Called instead of showing an error if the requested item doesn't exist. */
   onMissing?: () => void;
 }
@@ -101,6 +103,13 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
   };
   return options.throttle ? throttle(method, call) : call();
 }
+
+/**
+ * Calls a method for an action of the user, such as a like or a login. Unlike the calls that load data, actions
+ * aren't repeated by a page that reloads, so the user sees each error, even if it was shown before.
+ */
+export const sendAction: typeof callApi = (method, request, options) =>
+  callApi(method, request, { ...options, isUserAction: true });
 
 /** A call with all its attempts. It belongs to the user who is logged in when it starts. */
 class ApiCall<Input extends DescMessage, Output extends DescMessage> {
@@ -180,22 +189,11 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
 
   /** Passes the error to the caller's handlers or shows it to the user. */
   private handleError(error: ConnectError): void {
-    const { cache, expectedErrors = {}, onMissing, onRefused, silent } = this.options;
+    const { cache, expectedErrors = {}, isUserAction, onMissing, onRefused, silent } = this.options;
     if (cache && withdrawnCodes.has(error.code)) apiEnvironment().cache.remove(cache);
     if (error.code === Code.NotFound && onMissing) onMissing();
     else if (Object.hasOwn(expectedErrors, error.rawMessage)) expectedErrors[error.rawMessage]!();
-    else if (!silent) reportRpcError(error, { isAwaited: this.isAwaited });
+    else if (!silent) reportRpcError(error, { isAwaited: isUserAction });
     if (isRefusal(error)) onRefused?.(error.code);
-  }
-
-  /**
-   * Whether the user waits for the result, and must see an error even if it was shown before. This is the
-   * case for calls that save a change. Calls that only load data are retried automatically.
-   */
-  private get isAwaited(): boolean {
-    const { unanswered } = this.options;
-    // Some calls with this option only load data.
-    if (unanswered === 'throw') return hasEmptyReply(this.method);
-    return unanswered === 'retry after timeout' || unanswered === 'throw without retry';
   }
 }

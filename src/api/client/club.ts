@@ -1,6 +1,6 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
 import * as schema from '@/api/schema/gen/club/v1/club_pb';
-import { callApi } from './callApi';
+import { callApi, sendAction } from './callApi';
 import { storedPosition } from './deviceFields';
 
 /** The schema calls places "clubs". The rest of the app uses the names below. */
@@ -15,11 +15,11 @@ const club = schema.Club.method;
 /** Clubs are places: bars, baths, lodgings and other venues. */
 export const ClubClub = {
   applyClub: (place: MessageInitShape<typeof schema.ApplyClubReqSchema>) =>
-    callApi(club.applyClub, place, { unanswered: 'throw without retry' }),
+    sendAction(club.applyClub, place, { unanswered: 'throw without retry' }),
   updateClub: (place: MessageInitShape<typeof schema.UpdateClubReqSchema>) =>
-    callApi(club.updateClub, place, { unanswered: 'retry after timeout' }),
+    sendAction(club.updateClub, place, { unanswered: 'retry after timeout' }),
   feedbackClub: (content: string, image?: string) =>
-    callApi(club.feedbackClub, { content, image }, { unanswered: 'retry after timeout' }),
+    sendAction(club.feedbackClub, { content, image }, { unanswered: 'retry after timeout' }),
   getClubDetail: (clubId: number, onMissing?: () => void) =>
     callApi(
       club.getClubDetail,

@@ -2,7 +2,7 @@ import type { MessageInitShape } from '@bufbuild/protobuf';
 import type { Code } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/feed/v1/feed_pb';
 import { cacheFirstPage, cacheOwnRegion, fetchPage, userKey } from './caching';
-import { type ApiCallOptions, callApi } from './callApi';
+import { type ApiCallOptions, callApi, sendAction } from './callApi';
 import { apiEnvironment } from './environment';
 
 const post = schema.Post.method;
@@ -69,38 +69,38 @@ export const FeedPost = {
   sharePost: (postId: number) =>
     callApi(post.sharePost, { postId }, { sendIf: checkPostId(postId), cache: `share_post_${postId}` }),
   likePost: (postId: number) =>
-    callApi(post.likePost, { postId }, { sendIf: checkPostId(postId), unanswered: 'throw' }),
+    sendAction(post.likePost, { postId }, { sendIf: checkPostId(postId), unanswered: 'throw' }),
   dislikePost: (postId: number) =>
-    callApi(post.dislikePost, { postId }, { sendIf: checkPostId(postId), unanswered: 'throw' }),
+    sendAction(post.dislikePost, { postId }, { sendIf: checkPostId(postId), unanswered: 'throw' }),
   modifyVisible: (postId: number, visible: schema.PostVisible) =>
-    callApi(post.modifyVisible, { postId, visible }, { sendIf: checkPostId(postId), unanswered: 'throw' }),
+    sendAction(post.modifyVisible, { postId, visible }, { sendIf: checkPostId(postId), unanswered: 'throw' }),
   modifyReplyPerm: (postId: number, replyPerm: schema.PostReplyPerm) =>
-    callApi(
+    sendAction(
       post.modifyReplyPerm,
       { postId, replyPerm },
       { sendIf: checkPostId(postId), unanswered: 'throw' },
     ),
   modifyFreeDownload: (freeDownload: boolean, postId: number) =>
-    callApi(
+    sendAction(
       post.modifyFreeDownload,
       { postId, freeDownload },
       { sendIf: checkPostId(postId), unanswered: 'throw' },
     ),
   deletePost: (postId: number) =>
-    callApi(post.deletePost, { postId }, { sendIf: checkPostId(postId), unanswered: 'throw' }),
+    sendAction(post.deletePost, { postId }, { sendIf: checkPostId(postId), unanswered: 'throw' }),
   reportPost: (report: { postId: number; category: string; opinion: string; screenshot: string[] }) =>
-    callApi(post.reportPost, report, {
+    sendAction(post.reportPost, report, {
       sendIf: checkPostId(report.postId),
       unanswered: 'retry after timeout',
     }),
   forward: (originalPostId: number) =>
-    callApi(
+    sendAction(
       post.forward,
       { originalPostId },
       { sendIf: checkPostId(originalPostId), unanswered: 'throw without retry' },
     ),
   publish: (draft: MessageInitShape<typeof schema.PublishPostReqSchema>) =>
-    callApi(post.publish, draft, { unanswered: 'throw without retry' }),
+    sendAction(post.publish, draft, { unanswered: 'throw without retry' }),
 };
 
 export const FeedComment = {
@@ -115,10 +115,10 @@ export const FeedComment = {
   publish: (
     written: MessageInitShape<typeof schema.PublishCommentReqSchema>,
     onRefused?: (code: Code) => void,
-  ) => callApi(comment.publish, written, { unanswered: 'throw without retry', onRefused }),
-  likeComment: (commentId: number) => callApi(comment.likeComment, { commentId }, { unanswered: 'throw' }),
+  ) => sendAction(comment.publish, written, { unanswered: 'throw without retry', onRefused }),
+  likeComment: (commentId: number) => sendAction(comment.likeComment, { commentId }, { unanswered: 'throw' }),
   dislikeComment: (commentId: number) =>
-    callApi(comment.dislikeComment, { commentId }, { unanswered: 'throw' }),
+    sendAction(comment.dislikeComment, { commentId }, { unanswered: 'throw' }),
   /** Also succeeds if the comment has already been deleted, by an earlier call or by the post's author. */
   async deleteComment(commentId: number): Promise<boolean> {
     let isAlreadyDeleted = false;
@@ -126,12 +126,16 @@ export const FeedComment = {
       isAlreadyDeleted = true;
     };
     return (
-      (await callApi(comment.deleteComment, { commentId }, { onMissing, unanswered: 'throw' })) ||
+      (await sendAction(comment.deleteComment, { commentId }, { onMissing, unanswered: 'throw' })) ||
       isAlreadyDeleted
     );
   },
   reportComment: (category: string, commentId: number, opinion: string) =>
-    callApi(comment.reportComment, { commentId, category, opinion }, { unanswered: 'retry after timeout' }),
+    sendAction(
+      comment.reportComment,
+      { commentId, category, opinion },
+      { unanswered: 'retry after timeout' },
+    ),
 };
 
 /**

@@ -1,5 +1,5 @@
 import * as schema from '@/api/schema/gen/im/v1/im_pb';
-import { callApi, type Unanswered } from './callApi';
+import { callApi, sendAction, type Unanswered } from './callApi';
 
 const message = schema.Message.method;
 const user = schema.User.method;
@@ -18,35 +18,35 @@ const anyChannel = { channelType: schema.ChannelType.ChannelTypePerson };
  */
 export const ImMessage = {
   read: (channelId: string, messageId: string) =>
-    callApi(
+    sendAction(
       message.read,
       { channelId, ...anyChannel, messageId },
       { sendIf: isMessageId(messageId), unanswered: 'throw' },
     ),
   delete: (channelId: string, messageIds: string[]) => {
     const sentIds = messageIds.filter(isMessageId);
-    return callApi(
+    return sendAction(
       message.delete,
       { channelId, ...anyChannel, messageIds: sentIds },
       { sendIf: sentIds.length > 0, unanswered: 'throw' },
     );
   },
   revoke: (channelId: string, messageId: string) =>
-    callApi(
+    sendAction(
       message.revoke,
       { channelId, ...anyChannel, messageId },
       { sendIf: isMessageId(messageId), unanswered: 'throw' },
     ),
   /** Opens a snap, a photo that can be viewed only once. */
   flame: (channelId: string, messageId: string) =>
-    callApi(
+    sendAction(
       message.flame,
       { channelId, ...anyChannel, messageId },
       { sendIf: isMessageId(messageId), unanswered: 'retry after timeout' },
     ),
   /** Hides a channel's messages up to `messageSeq`. */
   offset: (channelId: string, messageSeq: number) =>
-    callApi(
+    sendAction(
       message.offset,
       { channelId, ...anyChannel, messageSeq: BigInt(messageSeq) },
       { unanswered: 'throw' },
@@ -61,28 +61,26 @@ export const ImMessage = {
 /** `toUid` is the other user's IM id, which is also the channel id of the private chat with them. */
 export const ImUser = {
   getConnInfoNew: () => callApi(user.getConnInfoNew, {}),
-  setMute: (mute: boolean, toUid: string) => callApi(user.setMute, { toUid, mute }, { unanswered: 'throw' }),
-  setTop: (toUid: string, top: boolean) => callApi(user.setTop, { toUid, top }, { unanswered: 'throw' }),
+  setMute: (mute: boolean, toUid: string) =>
+    sendAction(user.setMute, { toUid, mute }, { unanswered: 'throw' }),
+  setTop: (toUid: string, top: boolean) => sendAction(user.setTop, { toUid, top }, { unanswered: 'throw' }),
   setRemark: (remark: string, toUid: string) =>
-    callApi(user.setRemark, { toUid, remark }, { unanswered: 'throw' }),
-  addBlacklist: (toUid: string) => callApi(user.addBlacklist, { toUid }, { unanswered: 'throw' }),
-  removeBlacklist: (toUid: string) => callApi(user.removeBlacklist, { toUid }, { unanswered: 'throw' }),
+    sendAction(user.setRemark, { toUid, remark }, { unanswered: 'throw' }),
+  addBlacklist: (toUid: string) => sendAction(user.addBlacklist, { toUid }, { unanswered: 'throw' }),
+  removeBlacklist: (toUid: string) => sendAction(user.removeBlacklist, { toUid }, { unanswered: 'throw' }),
 };
 
 export const ImConversation = {
   sync: (lastMsgSeqs: string, msgCount: number, onlyUnread: boolean) =>
     callApi(conversation.sync, { lastMsgSeqs, msgCount, onlyUnread }, { unanswered: 'throw' }),
   delete: (channelId: string) =>
-    callApi(
+    sendAction(
       conversation.delete,
       { channelId, ...anyChannel },
       { sendIf: channelId !== '', unanswered: 'throw' },
     ),
-  clearUnread: (
-    channelId: string,
-    channelType: schema.ChannelType,
-    options: { unanswered?: Unanswered } = {},
-  ) => callApi(conversation.clearUnread, { channelId, channelType }, options),
+  clearUnread: (channelId: string, channelType: schema.ChannelType) =>
+    sendAction(conversation.clearUnread, { channelId, channelType }, { unanswered: 'throw' }),
 };
 
 export const ImChannel = {

@@ -1,6 +1,6 @@
 import * as schema from '@/api/schema/gen/product/v1/product_pb';
 import { userKey } from './caching';
-import { callApi, type Unanswered } from './callApi';
+import { callApi, sendAction, type Unanswered } from './callApi';
 import { apiEnvironment } from './environment';
 
 const product = schema.Product.method;
@@ -21,7 +21,7 @@ export const Product = {
     callApi(product.getShadowList, {}, { cache: userKey('_my_shadow'), ...options }),
   /** Moves a pin (an extra position of the user on the map). The position 0, 0 removes it. */
   updateShadowLocation: (shadowNumber: number, latitude: number, longitude: number) =>
-    callApi(product.updateShadowLocation, { shadowNumber, latitude, longitude }, { unanswered: 'throw' }),
+    sendAction(product.updateShadowLocation, { shadowNumber, latitude, longitude }, { unanswered: 'throw' }),
   updateShadowValid: (shadowNumber: number, valid: boolean) =>
-    callApi(product.updateShadowValid, { shadowNumber, valid }, { unanswered: 'throw' }),
+    sendAction(product.updateShadowValid, { shadowNumber, valid }, { unanswered: 'throw' }),
 };

@@ -1,6 +1,6 @@
 import * as schema from '@/api/schema/gen/sns/v1/sns_pb';
 import { cacheFirstPage, fetchPage, userKey } from './caching';
-import { callApi } from './callApi';
+import { callApi, sendAction } from './callApi';
 import { apiEnvironment } from './environment';
 
 const relation = schema.Relation.method;
@@ -14,11 +14,11 @@ const setting = schema.Setting.method;
  * cursor of the next page, 0 for the first one.
  */
 export const SnsRelation = {
-  follow: (sourceId: number) => callApi(relation.follow, { sourceId }, { unanswered: 'throw' }),
-  unfollow: (sourceId: number) => callApi(relation.unfollow, { sourceId }, { unanswered: 'throw' }),
+  follow: (sourceId: number) => sendAction(relation.follow, { sourceId }, { unanswered: 'throw' }),
+  unfollow: (sourceId: number) => sendAction(relation.unfollow, { sourceId }, { unanswered: 'throw' }),
   /** Removes a follower. */
   unfollowReverse: (sourceId: number) =>
-    callApi(relation.unfollowReverse, { sourceId }, { unanswered: 'throw' }),
+    sendAction(relation.unfollowReverse, { sourceId }, { unanswered: 'throw' }),
   getFollower: (last: number) => fetchPage(relation.getFollower, last, userKey('_fans_list')),
   getFollowing: (last: number) => fetchPage(relation.getFollowing, last, userKey('_follow_list')),
   getNewFollower: (last: number) => fetchPage(relation.getNewFollower, last, userKey('_new_fans_list')),
@@ -47,7 +47,7 @@ export const SnsCall = {
    * few Sparks (the app's currency), `onTooFewSparks` is called, and no error is shown.
    */
   startCall: (bizId: string, type: schema.CallDuration, onTooFewSparks: () => void) =>
-    callApi(
+    sendAction(
       call.startCall,
       { type, bizId },
       { unanswered: 'retry after timeout', expectedErrors: { [PAYMENT_FAILED]: onTooFewSparks } },
@@ -55,8 +55,8 @@ export const SnsCall = {
 };
 
 export const SnsBlacklist = {
-  add: (sourceId: number) => callApi(blacklist.add, { sourceId }, { unanswered: 'throw' }),
-  delete: (sourceId: number) => callApi(blacklist.delete, { sourceId }, { unanswered: 'throw' }),
+  add: (sourceId: number) => sendAction(blacklist.add, { sourceId }, { unanswered: 'throw' }),
+  delete: (sourceId: number) => sendAction(blacklist.delete, { sourceId }, { unanswered: 'throw' }),
   getCount: () => {
     const key = userKey('_my_block_list_count');
     const onReply = ({ count }: schema.GetCountReply) => apiEnvironment().store.setInt(key, count);
@@ -78,7 +78,7 @@ export const SnsSetting = {
     onlyAcceptVerifiedUserMsg?: boolean;
     disableReadReceiptForStranger?: boolean;
     StealthMode?: boolean;
-  }) => callApi(setting.updateUserPrivacySetting, changes, { unanswered: 'throw' }),
+  }) => sendAction(setting.updateUserPrivacySetting, changes, { unanswered: 'throw' }),
 };
 
 export const SnsReply = {

@@ -1,5 +1,5 @@
 import { AppPlatform, System as service } from '@/api/schema/gen/system/v1/system_pb';
-import { callApi } from './callApi';
+import { callApi, sendAction } from './callApi';
 
 const system = service.method;
 
@@ -19,6 +19,6 @@ export const System = {
     callApi(system.setGroupChatIsTakenOver, { groupId, isTakenOver }),
   /** Asks the bot a question. The answer arrives as a chat message. */
   getNewQaResponse: (imUid: string, question: string) =>
-    callApi(system.getNewQaResponse, { question, imUid }, { unanswered: 'throw' }),
+    sendAction(system.getNewQaResponse, { question, imUid }, { unanswered: 'throw' }),
   openingLines: () => callApi(system.openingLines, {}),
 };

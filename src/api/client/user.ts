@@ -3,7 +3,7 @@ import { type Code, ConnectError } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/user/v1/user_pb';
 import { DEADLINE_MS } from './buildCallOptions';
 import { fetchPage, userKey } from './caching';
-import { callApi, type Unanswered } from './callApi';
+import { callApi, sendAction, type Unanswered } from './callApi';
 import { deviceFields, storedPosition } from './deviceFields';
 import { apiEnvironment } from './environment';
 import { isRefusal } from './rpcErrors';
@@ -36,16 +36,17 @@ export const User = {
     callApi(user.firstSyncUserInfo, { Lng: longitude, Lat: latitude }),
   checkPhone: (phone: string) => callApi(user.checkPhone, { phone }),
   /** All functions that take a password expect the password to be encrypted with the server's key. */
-  initPwd: (password: string) => callApi(user.initPwd, { password }, { unanswered: 'retry after timeout' }),
+  initPwd: (password: string) =>
+    sendAction(user.initPwd, { password }, { unanswered: 'retry after timeout' }),
   initProfile: (profile: MessageInitShape<typeof schema.InitProfileReqSchema>) =>
-    callApi(user.initProfile, profile, { unanswered: 'retry after timeout' }),
+    sendAction(user.initProfile, profile, { unanswered: 'retry after timeout' }),
   /**
    * Completes a registration. Resolves with false if the server rejects this phone, and with undefined after
    * an error that was shown to the user.
    */
   initComplete: async () =>
     (
-      await callApi(user.initComplete, registrationRequest, {
+      await sendAction(user.initComplete, registrationRequest, {
         unanswered: 'retry after timeout',
         onReply: rememberRegistration,
       })
@@ -65,43 +66,47 @@ export const User = {
     ),
   /** Replaces the whole profile except the private album, which only `updateAlbum` changes. */
   updateInfo: (info: MessageInitShape<typeof schema.UpdateInfoReqSchema>) =>
-    callApi(
+    sendAction(
       user.updateInfo,
       { ...info, ...withoutHiddenValues(info), privateAlbum: [] },
       { unanswered: 'throw' },
     ),
   updateBackground: (backgroundImage: string) =>
-    callApi(user.updateBackground, { backgroundImage }, { unanswered: 'throw' }),
+    sendAction(user.updateBackground, { backgroundImage }, { unanswered: 'throw' }),
   updateAlbum: (privateAlbum: string[]) =>
-    callApi(user.updateAlbum, { privateAlbum }, { unanswered: 'throw' }),
+    sendAction(user.updateAlbum, { privateAlbum }, { unanswered: 'throw' }),
 
   getHomepage: (sourceId: number, shadowNumber?: number, onMissing?: () => void) =>
     callApi(user.getHomepage, { sourceId, shadowNumber }, { cache: `userhome_${sourceId}`, onMissing }),
   shareUser: (sourceId: number, onMissing?: () => void) =>
     callApi(user.shareUser, { sourceId }, { cache: `share_user_${sourceId}`, onMissing }),
   reportUser: (report: MessageInitShape<typeof schema.ReportUserReqSchema>) =>
-    callApi(user.reportUser, report, { unanswered: 'retry after timeout' }),
+    sendAction(user.reportUser, report, { unanswered: 'retry after timeout' }),
   getMetaByImUids: (imUids: string[]) => callApi(user.getMetaByImUids, { imUids }),
   getUserContact: () => callApi(user.getUserContact, {}, { cache: userKey('_contact_list') }),
   updateUserContact: (contact: MessageInitShape<typeof schema.UserContactItemSchema>) =>
-    callApi(user.updateUserContact, { contacts: [contact] }, { unanswered: 'retry after timeout' }),
+    sendAction(user.updateUserContact, { contacts: [contact] }, { unanswered: 'retry after timeout' }),
 
   updatePhone: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
-    callApi(user.updatePhone, { newPhone, areaCode, code }, { unanswered: 'retry after timeout', onRefused }),
+    sendAction(
+      user.updatePhone,
+      { newPhone, areaCode, code },
+      { unanswered: 'retry after timeout', onRefused },
+    ),
   updatePhoneByTencent: (code: string, newPhone: string, onRefused?: (code: Code) => void) =>
-    callApi(
+    sendAction(
       user.updatePhoneByTencent,
       { newPhone, areaCode, code },
       { unanswered: 'retry after timeout', onRefused },
     ),
   updatePassword: (newPwd: string, oldPwd: string, onRefused?: () => void) =>
-    callApi(user.updatePassword, { oldPwd, newPwd }, { unanswered: 'retry after timeout', onRefused }),
+    sendAction(user.updatePassword, { oldPwd, newPwd }, { unanswered: 'retry after timeout', onRefused }),
   deregister: (reason: string, personalReason: string, onRefused: () => void) =>
-    callApi(user.deregister, { reason, personalReason }, { unanswered: 'retry after timeout', onRefused }),
+    sendAction(user.deregister, { reason, personalReason }, { unanswered: 'retry after timeout', onRefused }),
 
   getVerifyStatus: () => callApi(user.getVerifyStatus, {}),
   faceVerifyNew: (photo: string) =>
-    callApi(user.faceVerifyNew, { photo }, { unanswered: 'retry after timeout' }),
+    sendAction(user.faceVerifyNew, { photo }, { unanswered: 'retry after timeout' }),
   getIsFace: async () => (await callApi(user.getIsFace, {}))?.isFace,
   getBanInfoList: () => callApi(user.getBanInfoList, {}, { throttle: true, cache: userKey('_ban_info') }),
 };
@@ -115,33 +120,37 @@ export const UserLogin = {
   checkRisk: (phone: string) => callApi(login.checkRisk, () => ({ ...deviceFields(), phone })),
   checkRiskByPhone: (phone: string) => callApi(login.checkRiskByPhone, { phone }),
   loginByPassword: (password: string, phone: string, onRefused?: () => void) =>
-    callApi(
+    sendAction(
       login.loginByPwd,
       { phone, areaCode, password },
       { unanswered: 'retry after timeout', onRefused },
     ),
   loginBySms: (code: string, phone: string, onRefused?: () => void) =>
-    callApi(login.loginBySms, { phone, areaCode, code }, { unanswered: 'retry after timeout', onRefused }),
+    sendAction(login.loginBySms, { phone, areaCode, code }, { unanswered: 'retry after timeout', onRefused }),
   loginBySmsByTencent: (code: string, phone: string, onRefused?: () => void) =>
-    callApi(
+    sendAction(
       login.loginBySmsByTencent,
       { phone, areaCode, code },
       { unanswered: 'retry after timeout', onRefused },
     ),
   loginBySec: (carrierLogin: MessageInitShape<typeof schema.LoginBySecReqSchema>) =>
-    callApi(login.loginBySec, carrierLogin, { unanswered: 'retry after timeout' }),
+    sendAction(login.loginBySec, carrierLogin, { unanswered: 'retry after timeout' }),
   loginAndBind: (binding: PhoneBinding, onRefused?: (code: Code) => void) =>
-    callApi(login.loginAndBind, { ...binding, areaCode }, { unanswered: 'retry after timeout', onRefused }),
+    sendAction(
+      login.loginAndBind,
+      { ...binding, areaCode },
+      { unanswered: 'retry after timeout', onRefused },
+    ),
   loginAndBindByTencent: (binding: PhoneBinding, onRefused?: (code: Code) => void) =>
-    callApi(
+    sendAction(
       login.loginAndBindByTencent,
       { ...binding, areaCode },
       { unanswered: 'retry after timeout', onRefused },
     ),
   loginByQq: (openId: string) =>
-    callApi(login.loginByQQ, { openId }, { withoutHeaders: true, unanswered: 'retry after timeout' }),
+    sendAction(login.loginByQQ, { openId }, { withoutHeaders: true, unanswered: 'retry after timeout' }),
   loginByWechat: (code: string) =>
-    callApi(login.loginByWechat, { code }, { withoutHeaders: true, unanswered: 'retry after timeout' }),
+    sendAction(login.loginByWechat, { code }, { withoutHeaders: true, unanswered: 'retry after timeout' }),
 };
 
 export interface PhoneBinding {
@@ -153,25 +162,27 @@ export interface PhoneBinding {
 
 export const UserConnect = {
   getConnectInfo: () => callApi(connect.getConnectInfo, {}, { cache: userKey('_security_sso_info') }),
-  bindQQ: (openId: string) => callApi(connect.bindQQ, { openId }, { unanswered: 'retry after timeout' }),
-  bindWechat: (code: string) => callApi(connect.bindWechat, { code }, { unanswered: 'retry after timeout' }),
-  unbind: (channel: schema.ConnectChannel) => callApi(connect.unbind, { channel }, { unanswered: 'throw' }),
+  bindQQ: (openId: string) => sendAction(connect.bindQQ, { openId }, { unanswered: 'retry after timeout' }),
+  bindWechat: (code: string) =>
+    sendAction(connect.bindWechat, { code }, { unanswered: 'retry after timeout' }),
+  unbind: (channel: schema.ConnectChannel) =>
+    sendAction(connect.unbind, { channel }, { unanswered: 'throw' }),
 };
 
 export const UserAlbumPermission = {
   getAllowedUserList: (last: number) =>
     fetchPage(album.getAllowedUserList, last, userKey('_user_album_permission_list')),
   addAllowedUser: (allowedUserId: number) =>
-    callApi(album.addAllowedUser, { allowedUserId }, { unanswered: 'throw' }),
+    sendAction(album.addAllowedUser, { allowedUserId }, { unanswered: 'throw' }),
   deleteAllowedUser: (allowedUserId: number) =>
-    callApi(album.deleteAllowedUser, { allowedUserId }, { unanswered: 'throw' }),
+    sendAction(album.deleteAllowedUser, { allowedUserId }, { unanswered: 'throw' }),
 };
 
 export const UserSetting = {
   cacheKey: () => 'user_setting',
   getUserSetting: () => callApi(setting.getUserSetting, {}, { cache: UserSetting.cacheKey() }),
   updateUserSetting: (changes: MessageInitShape<typeof schema.UpdateUserSettingReqSchema>) =>
-    callApi(setting.updateUserSetting, changes, { unanswered: 'throw' }),
+    sendAction(setting.updateUserSetting, changes, { unanswered: 'throw' }),
 };
 
 /** Removes values that users can no longer choose, but that old profiles still contain. */

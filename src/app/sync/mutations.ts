@@ -119,7 +119,7 @@ export const mutations = {
    */
   read: async (channelId: string, { channelType, newestSeq, reader }: ReadState) => {
     if (await hasNewerMessages(channelId, newestSeq, { exceptFrom: reader })) return true;
-    return ImConversation.clearUnread(channelId, channelType, { unanswered: 'throw' });
+    return ImConversation.clearUnread(channelId, channelType);
   },
   /** Sends a read receipt for the last message that was read. */
   receipt: (channelId: string, messageId: string) => ImMessage.read(channelId, messageId),
