@@ -125,6 +125,16 @@ describe('teen mode', () => {
   });
 });
 
+it('the app logs no error if the user changes the theme again before the first cross-fade begins', async () => {
+  const { page } = await signedInPhone();
+  await openLink(page, '/me_setting_theme');
+  await page.getByRole('radio').first().waitFor();
+  await page.getByRole('radio').evaluateAll(([, light, dark]) => {
+    for (const choice of [dark, light, dark]) (choice as HTMLElement).click();
+  });
+  await expect.poll(() => page.evaluate(() => document.documentElement.dataset.theme)).toBe('dark');
+});
+
 it('a privacy setting that the user changes on one device is updated on their other device', async () => {
   const account = await newUser();
   const open = async () => {

@@ -6,16 +6,16 @@ import { applyTheme, storeThemeMode } from './applyTheme';
 /** Applies the theme and the language to the document, now and whenever they change. */
 export function applySettings(settings: AppSettingsService): void {
   applyTheme(settings.isDark);
-  reaction(
-    () => settings.isDark,
-    (isDark) => {
-      // Cross-fades the two themes.
-      if (document.startViewTransition) document.startViewTransition(() => applyTheme(isDark));
-      else applyTheme(isDark);
-    },
-  );
+  reaction(() => settings.isDark, crossFadeTo);
   autorun(() => storeThemeMode(settings.themeMode));
   autorun(() => {
     document.documentElement.lang = texts.language === 'en' ? 'en' : 'zh-CN';
   });
+}
+
+function crossFadeTo(isDark: boolean): void {
+  const change = () => applyTheme(isDark);
+  // The promise rejects if the browser skips the animation, for example while the app is in the background.
+  if (document.startViewTransition) document.startViewTransition(change).ready.catch(() => {});
+  else change();
 }
