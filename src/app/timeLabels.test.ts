@@ -101,4 +101,12 @@ describe('a visible time label', () => {
     vi.advanceTimersByTime(4 * HOUR_MS);
     expect(shown).toEqual(['Wednesday', '20:00', 'Yesterday']);
   });
+
+  it('contains no year for this year’s dates even if the phone’s clock is a year off', () => {
+    vi.setSystemTime(new Date(2025, 6, 15, 20, 26));
+    syncServerClock(new Date(2026, 6, 15, 20, 26).toUTCString());
+    onTestFinished(() => void syncServerClock(new Date().toUTCString()));
+    expect(labelInConversationList(new Date(2026, 4, 20))).toBe('20 May');
+    expect(relativeTimeText(new Date(2026, 4, 20).getTime())).toBe('20 May');
+  });
 });

@@ -31,10 +31,11 @@ export function relativeTimeText(time: TimeOrLabel): string {
   if (age < 2 * DAY_MS) return t('oneDayAgo');
   if (age < 7 * DAY_MS) return t('daysAgo', { x: Math.floor(age / DAY_MS) });
   const date = new Date(time);
-  const isThisYear = date.getFullYear() === new Date().getFullYear();
-  if (texts.language !== 'zh') return calendarDay(date, { hasYear: !isThisYear });
-  return formatDate(date, isThisYear ? 'MM-dd' : 'yyyy-MM-dd HH:mm:ss');
+  if (texts.language !== 'zh') return calendarDay(date, { hasYear: !isThisYear(date) });
+  return formatDate(date, isThisYear(date) ? 'MM-dd' : 'yyyy-MM-dd HH:mm:ss');
 }
+
+const isThisYear = (date: Date) => date.getFullYear() === new Date(serverNow()).getFullYear();
 
 const clockTime = (time: number) => formatDate(new Date(time), 'HH:mm');
 
@@ -48,7 +49,7 @@ function dayLabel(time: number): string {
   const date = new Date(time);
   if (isWithinPastWeek(time, serverNow()))
     return date.toLocaleDateString(texts.language, { weekday: 'long' });
-  return calendarDay(date, { hasYear: date.getFullYear() !== new Date().getFullYear() });
+  return calendarDay(date, { hasYear: !isThisYear(date) });
 }
 
 /** Returns a date in the app's language, such as 05月20日 or 20 May. */
