@@ -61,13 +61,9 @@ export const Search = {
     callApi(search.queryCoinFlowList, { cursor }, cacheFirstPage(userKey('_coin_flow_list'), !cursor)),
 };
 
-/** Whether the avatar is still under review. Approved avatars have a different host. */
-export const isAvatarUnderReview = ({ avatar }: { avatar: string }): boolean =>
-  avatar.toLowerCase().startsWith('https://oss');
-
-/** Whether the avatar is the server's default picture, or still under review. */
-export const isDefaultAvatar = (user: { avatar: string }): boolean =>
-  isAvatarUnderReview(user) || user.avatar.toLowerCase().includes('avatar.jpg');
+/** Whether the avatar is the server's default picture, or still under review, where it has another host. */
+export const isDefaultAvatar = ({ avatar }: { avatar: string }): boolean =>
+  /^https:\/\/oss|avatar\.jpg/i.test(avatar);
 
 /**
  * The bounds of a map in degrees. When the map is zoomed out, its bounds can lie beyond the poles or the date

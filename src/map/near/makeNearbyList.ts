@@ -1,4 +1,5 @@
-import { isAvatarUnderReview, Search } from '@/api/client/search';
+import { Search } from '@/api/client/search';
+import { isUnderReview } from '@/app/addresses';
 import type { Services } from '@/app/services';
 import { type NearbyPerson, toNearbyPerson } from '@/people/nearby/NearbyPerson';
 import { peopleOf } from '@/people/People';
@@ -16,7 +17,7 @@ export function makeNearbyList(services: Services, filter: NearbyFilter) {
         return Search.queryNearbyUser({ page, lat, lng, ...filter.requestFields });
       },
       ({ list }, page = 1) => ({
-        items: list.filter((user) => !isAvatarUnderReview(user)).map(toNearbyPerson),
+        items: list.filter((user) => !isUnderReview(user.avatar)).map(toNearbyPerson),
         nextCursor: list.length > 0 ? page + 1 : undefined,
       }),
     ),

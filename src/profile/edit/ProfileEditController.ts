@@ -2,9 +2,9 @@ import { create, type JsonObject } from '@bufbuild/protobuf';
 import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { MIN_NICKNAME_LENGTH } from '@/account/profile/nickname';
 import { cachedReply } from '@/api/client/cachedReply';
-import { isAvatarUnderReview } from '@/api/client/search';
 import { User } from '@/api/client/user';
 import { type GetInfoReply, GetInfoReplySchema, Mbti } from '@/api/schema/gen/user/v1/user_pb';
+import { isUnderReview } from '@/app/addresses';
 import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
 import { autosaveDraft } from '@/app/stores/autosaveDraft';
@@ -123,7 +123,7 @@ export class ProfileEditController {
 
   async checkAvatarChangeAllowed(): Promise<boolean> {
     if (!(await this.checkEditAllowed())) return false;
-    const isInReview = isAvatarUnderReview(this.profile ?? { avatar: '' });
+    const isInReview = isUnderReview(this.profile?.avatar ?? '');
     if (isInReview) showToast(t('avatarReviewWait'));
     return !isInReview;
   }

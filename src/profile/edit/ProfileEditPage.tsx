@@ -1,8 +1,8 @@
 import { observer } from 'mobx-react-lite';
 import { useEffect } from 'react';
 import { fetchFaceModels } from '@/account/face/findFace';
-import { isAvatarUnderReview } from '@/api/client/search';
 import type { GetInfoReply } from '@/api/schema/gen/user/v1/user_pb';
+import { isUnderReview } from '@/app/addresses';
 import { openScreen } from '@/app/navigation/openScreen';
 import { useClose, useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
@@ -170,7 +170,7 @@ const AvatarRow = observer(function AvatarRow({ editor, profile }: FieldsProps) 
     if (photo) editor.setAvatar(photo);
   };
   const picture = (
-    <span className={styles.avatar} data-waits={isAvatarUnderReview({ avatar })}>
+    <span className={styles.avatar} data-waits={isUnderReview(avatar)}>
       <AppImage
         source={avatar ? 'network' : 'asset'}
         path={avatar || 'assets/source/avatar_user.webp'}
