@@ -94,7 +94,7 @@ describe('after a logout', () => {
   });
 
   describe('at the next login', () => {
-    const draft = { draftText: 'I bring' };
+    const draft = { draftText: 'I bring', draftQuote: 'the id of the quoted message' };
     let app: TestApp;
 
     beforeEach(async () => {

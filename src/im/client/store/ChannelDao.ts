@@ -26,17 +26,19 @@ export class ChannelDao {
     return rows.map((row) => channelColumns.read(row));
   }
 
+  /** Returns the chats with a draft. Their `extra` contains only the draft, without other local data. */
   drafts(): ChannelChange[] {
     const rows = this.db.all(
-      `SELECT channel_id, channel_type, extra ->> 'draftText' FROM channel
-        WHERE json_valid(extra) AND extra ->> 'draftText' <> ''`,
-      [],
+      `SELECT ${channelColumns.list} FROM channel WHERE json_valid(extra) AND extra ->> 'draftText' <> ''`,
     );
-    return rows.map(([channelId, channelType, draftText]) => ({
-      channelId: String(channelId),
-      channelType: Number(channelType),
-      extra: { draftText: String(draftText) },
-    }));
+    return rows.map((row) => {
+      const { channelId, channelType, extra } = channelColumns.read(row);
+      return {
+        channelId,
+        channelType,
+        extra: { draftText: extra?.draftText, draftQuote: extra?.draftQuote },
+      };
+    });
   }
 
   save(change: ChannelChange): ChannelRecord {
