@@ -81,7 +81,7 @@ async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
  */
 async function open(uid: string, schemaVersion: number, isReopening = false): Promise<number> {
   const name = `sv_${uid}`;
-  lockDatabase(name, isReopening);
+  await lockDatabase(name, isReopening);
   const opening: Account = { uid, sqlite: await sqlite3InitModule() };
   account = opening;
   try {
@@ -99,16 +99,22 @@ async function open(uid: string, schemaVersion: number, isReopening = false): Pr
   }
 }
 
-/** Holds the lock until this worker ends. If another window steals the lock, closes the database. */
-function lockDatabase(name: string, isReopening: boolean): void {
+/**
+ * Resolves when this worker has the lock, and holds it until the worker ends. If another window steals the lock,
+ * or if this worker doesn't get it in time, closes the database and notifies the page, which ends the worker.
+ */
+function lockDatabase(name: string, isReopening: boolean): Promise<void> {
   const options = isReopening ? { signal: AbortSignal.timeout(LOCK_TIMEOUT_MS) } : { steal: true };
-  const untilWorkerEnds = new Promise<never>(() => {});
-  navigator.locks
-    .request(name, options, () => untilWorkerEnds)
-    .catch(() => {
+  return new Promise((onLocked) => {
+    const holdLock = () => {
+      onLocked();
+      return new Promise<never>(() => {});
+    };
+    navigator.locks.request(name, options, holdLock).catch(() => {
       close();
       send({ type: 'closed' });
     });
+  });
 }
 
 /**
