@@ -31,7 +31,7 @@ export class Reconnect {
   }
 
   private nextDelay(): number {
-    const planned = Math.min(BASE_DELAY_MS * 2 ** Math.min(this.failures++, 4), MAX_DELAY_MS);
+    const planned = Math.min(BASE_DELAY_MS * 2 ** this.failures++, MAX_DELAY_MS);
     // 20% jitter, so that the clients of a restarted server don't all reconnect at the same moment.
     return Math.min(MAX_DELAY_MS, Math.round(planned * (0.8 + 0.4 * this.ports.random())));
   }

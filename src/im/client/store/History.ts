@@ -71,7 +71,9 @@ export class History {
     // If the page ends with an unsent message, which has no sequence number, there may be a gap before the next
     // message that has one.
     const next = end.messageSeq || this.nearestSeq(end.orderSeq, request);
-    const last = request.direction === 'older' ? next : Math.max(next, seqs.at(-1)!);
+    // If there is no such message, `next` is 0. That is also the correct end for older messages, because the
+    // first message of a chat has the number 1.
+    const last = next === 0 && request.direction === 'newer' ? seqs.at(-1)! : next;
     const start = this.firstMissingSeq(request, first, last);
     if (start === undefined) return undefined;
     const lastMissing = this.firstMissingSeq(request, last, first)!;
