@@ -20,15 +20,17 @@ describe('when the phone has missed commands from the server, the app', () => {
       if (!failingCalls.delete(call.method.name)) return next(call);
       throw new ConnectError('no network', Code.Unavailable);
     };
-    const { im } = await world.startApp(ann, { interceptors: [failOnce] });
+    // The phone syncs the message before the recall, so it learns of the recall only from the missed command.
     const { message } = world.say(ben, ann, 'oops');
-    await eventually(() => expect(im.totalUnread).toBe(1));
+    const { im } = await world.startApp(ann, { interceptors: [failOnce] });
+    await eventually(() => expect(im.syncCount).toBe(1));
     await im.connection.disconnect();
     world.backend.messenger.actions.recall(ben.uid, ann.uid, String(message!.id));
     await im.ensureStarted();
     await eventually(async () =>
       expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true),
     );
+    expect(failingCalls).toEqual(new Set());
   });
 
   it('loads the profiles of all new followers with a single request', async () => {

@@ -39,10 +39,12 @@ it('the chat login is retried if the user’s profile or the message database ca
 async function startSlowLogin() {
   const response = createDeferred<{ tcpAddr: string; token: string }>();
   const getConnInfoNew = vi.fn(() => response.promise);
+  const profile = { userId: 7, imUid: 'quon-7' };
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
-    replies: { profile: { userId: 7, imUid: 'quon-7' } },
-    backEnd: (router) => router.service(ImUser, { getConnInfoNew }),
+    replies: { profile },
+    backEnd: (router) =>
+      router.service(User, { getProfile: () => profile }).service(ImUser, { getConnInfoNew }),
   });
   const connection = { isSessionReady: () => false, connect: vi.fn() };
   const hooks = { openStore: vi.fn(async () => true), onFailed() {} };
@@ -75,12 +77,17 @@ it('the user can take the account back while the message database is still openi
 
 it('a logout while the user takes the account back from another device doesn’t block the next login', async () => {
   navigator.pages.register([{ name: '/login_login_main', load: async () => ({ default: () => null }) }]);
-  const { services, login, response, getConnInfoNew } = await startSlowLogin();
+  const { services, login, connection, response, getConnInfoNew } = await startSlowLogin();
+  const { currentUser } = services;
   const reclaiming = login.reclaimSession();
   await vi.waitFor(() => expect(getConnInfoNew).toHaveBeenCalled());
-  await services.currentUser.logout({ isAccountDeleted: true });
+  await currentUser.logout({ isAccountDeleted: true });
   await login.end();
   response.resolve({ tcpAddr: 'im.quon:7', token: 'im-7' });
-  await reclaiming;
-  expect(login.state).toBe('idle');
+  expect(await reclaiming).toBe(false);
+
+  await currentUser.setToken('token-8');
+  await currentUser.refreshCurrentUserIfSet();
+  await login.run();
+  expect(connection.connect).toHaveBeenCalledOnce();
 });

@@ -1,6 +1,8 @@
-import { expect, it, vi } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import type { ImSession } from '@/app/session/ImSession';
 import { LazyIm } from './LazyIm';
+
+afterEach(() => void vi.unstubAllGlobals());
 
 const fakeSession = (): ImSession => ({
   totalUnread: 0,
@@ -51,5 +53,4 @@ it('a failed download of the IM client is repeated when the network returns', as
   await expect(new LazyIm(load, () => false).ensureStarted()).rejects.toThrow('Failed to fetch');
   network.dispatchEvent(new Event('online'));
   await vi.waitFor(() => expect(session.ensureStarted).toHaveBeenCalledOnce());
-  vi.unstubAllGlobals();
 });

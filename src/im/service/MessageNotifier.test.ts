@@ -94,9 +94,10 @@ describe('the banner for a new message', () => {
     await first.im.connection.disconnect();
     const neverSync: Interceptor = (next) => (call) =>
       call.method.name === 'Sync' ? new Promise(() => {}) : next(call);
-    await world.startApp(ann, { phoneStorage, interceptors: [neverSync] });
+    const second = await world.startApp(ann, { phoneStorage, interceptors: [neverSync] });
     world.say(ben, ann, 'hi');
     await eventually(() => expect(bannerText()).toBe('hi'));
+    expect(second.im.syncCount).toBe(0);
   });
 
   it('disappears when the sender recalls the message', async () => {

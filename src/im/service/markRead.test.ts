@@ -76,14 +76,16 @@ it('marking a chat without new messages as read sends no request', async () => {
   }
 });
 
-it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>([
+it.each<[string, unreadOnServer: number, (app: TestApp, channelId: string) => Promise<unknown>]>([
+  // The server can mark only whole chats as read, so it still counts both messages.
   ['read', 2, ({ im }, channelId) => im.markRead({ channelId, channelType: ChannelType.person })],
+  // The first message is deleted together with the chat, so only the new one counts.
   [
     'deleted',
     1,
     ({ services }, channelId) => mutationQueueOf(services).mutate('deletion', channelId, { to: 1 }),
   ],
-])('a message that arrives after its chat was %s stays unread', async (_, unreadCount, change) => {
+])('a message that arrives after its chat was %s stays unread', async (_, unreadOnServer, change) => {
   const app = await world.startApp(ann);
   world.say(ben, ann, 'good night');
   await eventually(() => expect(app.im.totalUnread).toBe(1));
@@ -97,7 +99,7 @@ it.each<[string, number, (app: TestApp, channelId: string) => Promise<unknown>]>
   });
   await change(app, ben.uid);
   const [chat] = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
-  expect(chat?.unread).toBe(unreadCount);
+  expect(chat?.unread).toBe(unreadOnServer);
 });
 
 it('a message that the phone hasn’t received stays unread when all chats are marked as read', async () => {
@@ -121,6 +123,7 @@ it('messages that were read before the first sync after a login stay read', asyn
     return next(call);
   };
   const app = await world.startApp(ann, { interceptors: [failSync] });
+  await eventually(() => expect(app.im.firstSync).toBe('failed'));
   world.say(ben, ann, 'hello');
   world.say(ben, ann, 'hello?');
   await eventually(() => expect(app.im.totalUnread).toBe(2));

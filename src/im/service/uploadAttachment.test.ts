@@ -33,6 +33,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
+  vi.restoreAllMocks();
 });
 
 async function startChat() {
@@ -175,6 +176,12 @@ describe('uploadAttachment', () => {
   });
 
   it('finishes the upload of a photo without waiting for the moderation check', async () => {
+    const { path: localPath, send } = await startChat();
+    vi.spyOn(ImriskText, 'checkChatImage').mockReturnValueOnce(new Promise(() => {}));
+    expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: urlIn('media', 'jpg') });
+  });
+
+  it('finishes the upload of a photo that the moderation check rejects', async () => {
     const { path: localPath, send, setCheckResult } = await startChat();
     setCheckResult(ImageCheckResult.REJECT);
     expect(await send(ImageContent.create({ localPath }))).toMatchObject({ url: urlIn('media', 'jpg') });

@@ -24,6 +24,7 @@ beforeEach(async () => {
 
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 const queued = () => im.connection.enqueueSend.mock.calls.map(([message]) => message);
@@ -303,9 +304,8 @@ describe('the result of sending a message', () => {
   it('contains the time at which the server accepted the message', async () => {
     await sendHello();
     const [message] = queued();
-    const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 600_000);
     await im.messages.onSendack(accepted, message!);
-    later.mockRestore();
     const [shown] = refreshed;
     expect(shown!.timestamp - message!.timestamp).toBeGreaterThanOrEqual(600);
     expect(await im.conversations.getAll()).toMatchObject([{ lastMsgTimestamp: shown!.timestamp }]);
@@ -371,10 +371,9 @@ describe('resend', () => {
       return queued().at(-1)!.content;
     };
     expect(await resend()).toContain('https://x/first');
-    const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 24 * 60 * 60 * 1000);
+    vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * 24 * 60 * 60 * 1000);
     upload('https://x/second');
     expect(await resend()).toContain('https://x/second');
-    later.mockRestore();
     expect(im.api.uploadAttachment).toHaveBeenCalledTimes(2);
   });
 

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { decodePacket, encodeFrame, fromServer } from './codec';
+import { FormatError } from './FormatError';
 import { FrameSplitter } from './FrameSplitter';
 import { type PacketFromServer, PacketType } from './packets';
 
@@ -56,12 +57,6 @@ function damagedFrame(random: (below: number) => number): Uint8Array {
   return isCut ? frame.slice(0, random(frame.length)) : frame;
 }
 
-function isExpectedError(error: unknown): boolean {
-  if (!(error instanceof Error)) return false;
-  if (error.name === 'FormatError') return true;
-  return error instanceof TypeError && error.message.includes('encoded data');
-}
-
 const usedBytes = () => {
   const { heapUsed, arrayBuffers } = process.memoryUsage();
   return heapUsed + arrayBuffers;
@@ -77,8 +72,10 @@ it('the packet decoder handles a million damaged frames without crashing or leak
   let rejectedCount = 0;
 
   for (let i = 0; i < FRAMES; i++) {
-    // After a damaged length, the splitter may wait for megabytes, so it is replaced often.
-    if (random(8) === 0 && i % 100_000 > 10_000) splitter = new FrameSplitter(fromServer);
+    // After a damaged length, the splitter may wait for megabytes, so it is replaced often. For a tenth of the
+    // frames, it isn't replaced, so that it also assembles long frames.
+    const mayFrameGetLong = i % 100_000 < 10_000;
+    if (!mayFrameGetLong && random(8) === 0) splitter = new FrameSplitter(fromServer);
     splitter.push(damagedFrame(random));
     try {
       for (let frame = splitter.next(); frame; frame = splitter.next()) {
@@ -90,7 +87,7 @@ it('the packet decoder handles a million damaged frames without crashing or leak
         }
       }
     } catch (error) {
-      if (!isExpectedError(error)) throw error;
+      if (!(error instanceof FormatError)) throw error;
       rejectedCount++;
       splitter = new FrameSplitter(fromServer); // The client reconnects after an invalid frame.
     }
