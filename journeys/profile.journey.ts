@@ -212,3 +212,17 @@ it('the copied link to a profile leads to a web page that opens the profile in t
   await openLink(page, /quonapp:[^"]+/.exec(website)![0]);
   await page.getByTestId('user_home').getByText('南风').first().waitFor();
 });
+
+it('a share sheet that was opened without a network can share the link when the network returns', async () => {
+  const { userId } = await newUser();
+  const { page } = await signedInPhone();
+  const home = await openHome(page, userId);
+  await page.context().setOffline(true);
+  await home.getByRole('button', { name: '更多' }).tap();
+  const copyLink = page.getByTestId('share_sheet').getByRole('button', { name: '复制链接' });
+  await copyLink.tap();
+  await page.getByText('服务暂不可用').waitFor();
+  expect(await copyLink.getAttribute('data-dimmed')).toBe('true');
+  await page.context().setOffline(false);
+  await expect.poll(() => copyLink.getAttribute('data-dimmed')).toBe('false');
+});

@@ -40,6 +40,8 @@ export interface ShareOptions {
 export class ShareController implements PageController {
   readonly chats: ChatShares;
   link?: SharedLink = undefined;
+  /** Whether the latest request for the link got no link. */
+  hasFailed = false;
   weChatInstalled = false;
   qqInstalled = false;
   private readonly recipientIds = observable.set<number>();
@@ -57,7 +59,11 @@ export class ShareController implements PageController {
 
   ready(): void {
     void this.findApps().catch(this.services.reportError);
-    void this.linkRequest.run();
+    void this.reloadLink();
+  }
+
+  reloadLink(): Promise<void> {
+    return this.linkRequest.run();
   }
 
   /** Whether the user has sent the item to this person since the share sheet was opened. */
@@ -81,7 +87,7 @@ export class ShareController implements PageController {
 
   /** Waits for the link. If it can't be shared, shows the reason and resolves to undefined. */
   async loadShareableLink(): Promise<SharedLink | undefined> {
-    if (!this.link || this.linkRequest.isRunning) await this.action.run(() => this.linkRequest.run());
+    if (!this.link || this.linkRequest.isRunning) await this.action.run(this.reloadLink);
     if (this.canShareLink) return this.link;
     this.options.explainRefusal?.(this.link);
     return undefined;
@@ -128,9 +134,13 @@ export class ShareController implements PageController {
 
   private async loadLink(): Promise<void> {
     const { fetchLink } = this.options;
+    this.hasFailed = false;
     const request = fetchLink();
     if (!this.link) this.setLink(await cachedReply(fetchLink));
     const fetched = await request;
+    runInAction(() => {
+      this.hasFailed = !fetched;
+    });
     // If the server couldn't be reached, use the cached link. If the item is gone or no longer public,
     // `callApi` has removed the link from the cache.
     this.setLink(fetched ?? (await cachedReply(fetchLink)));

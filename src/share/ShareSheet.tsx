@@ -5,6 +5,7 @@ import { type TextKey, t } from '@/app/texts/texts';
 import type { Person } from '@/people/Person';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
+import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
@@ -128,6 +129,7 @@ const RecentChatTile = observer(function RecentChatTile({ share, user }: SharePr
 /** Tiles that share a link through other apps, or copy it. */
 export const AppTiles = observer(function AppTiles({ share }: ShareProps) {
   const close = useClose();
+  useAutoRetry(share.hasFailed, share.reloadLink);
   const copy = async () => {
     if (await share.copyLink()) close();
   };
