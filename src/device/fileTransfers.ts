@@ -114,12 +114,12 @@ export function upload(
       reject(reason);
       request.abort();
     };
-    const timer = new IdleTimer(UPLOAD_IDLE_TIMEOUT_MS, () => abort(new Error('The upload has stalled')));
+    const timer = new IdleTimer(UPLOAD_IDLE_TIMEOUT_MS, () => abort(new TypeError('The upload has stalled')));
     request.upload.onprogress = ({ loaded, total }) => {
       timer.restart();
       onProgress?.(loaded, total);
     };
-    const fail = () => reject(new Error('The upload was interrupted'));
+    const fail = () => reject(new TypeError('The upload was interrupted'));
     request.onload = () => {
       if (request.status < 200 || request.status >= 300)
         reject(new UploadRefusal(describeRefusal(request), request.getResponseHeader('date') ?? ''));

@@ -1,3 +1,5 @@
+import { ConnectError } from '@connectrpc/connect';
+
 export interface HttpRequest extends RequestInit {
   /** Browsers don't let a page set these two headers, so the app's host sets them. */
   referer?: string;
@@ -18,6 +20,7 @@ const TOO_MANY_REQUESTS = 429;
 /** Whether a failed request can succeed later: the server was unreachable, overloaded or failing. */
 export const isTemporaryFailure = (error: unknown): boolean =>
   error instanceof TypeError ||
+  error instanceof ConnectError ||
   (error instanceof HttpError && (error.status >= 500 || error.status === TOO_MANY_REQUESTS));
 
 /**

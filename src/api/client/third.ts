@@ -24,7 +24,9 @@ export const ThirdSms = {
 };
 
 export const ThirdSts = {
-  getAliCredential: () => callApi(Sts.method.getAliCredential, {}, { onReply: storeStsCredential }),
+  /** Shows no error if the server doesn't answer, because the code that started the upload does so. */
+  getAliCredential: () =>
+    callApi(Sts.method.getAliCredential, {}, { unanswered: 'throw', onReply: storeStsCredential }),
 };
 
 function storeStsCredential(credential: AliCredentialReply): void {

@@ -1,3 +1,4 @@
+import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { fakeApi } from '@/api/client/fakeApi';
 import { Sts } from '@/api/schema/gen/third/v1/third_pb';
@@ -111,6 +112,16 @@ describe('the upload credential', () => {
     (await nextUpload()).respond(403);
     await expect(upload).rejects.toThrow('403');
     expect(await usedId()).toBe('id-2');
+  });
+
+  it('shows no error if it can’t be fetched, because the upload’s caller shows one', async () => {
+    const getAliCredential = () => {
+      throw new ConnectError('', Code.Unavailable);
+    };
+    const { ui, toasts } = fakeApi((router) => router.service(Sts, { getAliCredential }));
+    ui.isWaiting = true;
+    await expect(uploadVideo(file)).rejects.toThrow(ConnectError);
+    expect(toasts).toEqual([]);
   });
 
   it('isn’t stored if the user logs out before the credential arrives', async () => {

@@ -1,5 +1,6 @@
 import type { ReportError } from '@/app/phone/reportErrors';
 import { type TextKey, t } from '@/app/texts/texts';
+import { isTemporaryFailure } from '@/device/http';
 import { showToast } from './overlay';
 
 /**
@@ -9,7 +10,7 @@ import { showToast } from './overlay';
 export function showAndReportError(
   error: unknown,
   reportError: ReportError,
-  text: TextKey = 'errorOccurred',
+  text: TextKey = isTemporaryFailure(error) ? 'serviceUnavailable' : 'errorOccurred',
 ): void {
   showToast(t((error as Error).name === 'QuotaExceededError' ? 'phoneFull' : text));
   reportError(error);

@@ -1,4 +1,3 @@
-import { ConnectError } from '@connectrpc/connect';
 import { useLayoutEffect, useState } from 'react';
 import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { useServices } from '@/app/services';
@@ -53,8 +52,7 @@ export function usePicture(
       onError(error, retry) {
         setLoaded({ url, picture: { hasFailed: true } });
         // Retry only connection problems. Other errors, such as a missing file, would occur again.
-        const canRetry = isTemporaryFailure(error) || error instanceof ConnectError;
-        return canRetry ? retryOnReconnect(retry) : undefined;
+        return isTemporaryFailure(error) ? retryOnReconnect(retry) : undefined;
       },
     });
   }, [url, key, webReference, fromCacheOnly, device, openMedia]);
