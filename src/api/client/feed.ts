@@ -42,8 +42,12 @@ export const FeedPost = {
     callApi(post.getListByCodeAll, { last, size: PAGE_SIZE, code }),
   getListByLike: (size: number, userId: number, last: number) =>
     callApi(post.getListByLike, { userId, last, size }, cacheFirstPage(`like_list_${userId}`, !last)),
-  getListBySelf: (size: number, last: number) =>
-    callApi(post.getListBySelf, { last, size }, cacheFirstPage(userKey('_my_post_list'), !last)),
+  getListBySelf: (size: number, last: number, options: Pick<ApiCallOptions<unknown>, 'unanswered'> = {}) =>
+    callApi(
+      post.getListBySelf,
+      { last, size },
+      { ...cacheFirstPage(userKey('_my_post_list'), !last), ...options },
+    ),
   getListByUser: (sourceId: number, last: number) =>
     callApi(
       post.getListByUser,
@@ -104,14 +108,22 @@ export const FeedPost = {
 };
 
 export const FeedComment = {
-  getCommentList: (postId: number, last: number, { silent = false } = {}) =>
+  getCommentList: (
+    postId: number,
+    last: number,
+    options: Pick<ApiCallOptions<unknown>, 'silent' | 'unanswered'> = {},
+  ) =>
     callApi(
       comment.getCommentList,
       { last, size: PAGE_SIZE, postId },
-      { ...cacheFirstPage(`post_comment_list_${postId}`, !last), silent },
+      { ...cacheFirstPage(`post_comment_list_${postId}`, !last), ...options },
     ),
-  getCommentSubList: (commentId: number, postId: number, last: number) =>
-    callApi(comment.getCommentSubList, { last, size: 10, postId, commentId }),
+  getCommentSubList: (
+    commentId: number,
+    postId: number,
+    last: number,
+    options: Pick<ApiCallOptions<unknown>, 'unanswered'> = {},
+  ) => callApi(comment.getCommentSubList, { last, size: 10, postId, commentId }, options),
   publish: (
     written: MessageInitShape<typeof schema.PublishCommentReqSchema>,
     onRefused?: (code: Code) => void,

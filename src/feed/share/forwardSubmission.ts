@@ -19,7 +19,7 @@ export const forwardSubmission: SubmissionKind<number, number> = {
   name: 'forward',
   send: async (_, sourceId) => (await FeedPost.forward(sourceId))?.postId,
   async findExisting(_, sourceId, since) {
-    const { list } = requireReply(await FeedPost.getListBySelf(SEARCHED_POSTS, 0));
+    const { list } = requireReply(await FeedPost.getListBySelf(SEARCHED_POSTS, 0, { unanswered: 'throw' }));
     const forward = list.find(
       (post) => post.forwardUser && post.sourceId === sourceId && canBeAfter(post.releaseTime, since),
     );

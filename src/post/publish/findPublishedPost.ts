@@ -17,7 +17,7 @@ export async function findPublishedPost(
   since: number,
   signal: AbortSignal,
 ): Promise<PostPublicInfo | undefined> {
-  const { list } = requireReply(await FeedPost.getListBySelf(20, 0));
+  const { list } = requireReply(await FeedPost.getListBySelf(20, 0, { unanswered: 'throw' }));
   signal.throwIfAborted();
   const draftFiles = postFilesOf(draft).map(({ path }) => photoKey(draft.arrived?.[path] ?? ''));
   return list.find(

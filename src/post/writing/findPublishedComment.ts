@@ -28,7 +28,7 @@ export async function findPublishedComment(
  * the first older comment.
  */
 async function* commentsSince(since: number, postId: number): AsyncGenerator<Comment> {
-  for await (const comment of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
+  for await (const comment of threadsOf(postId)) {
     if (!canBeAfter(comment.releaseTime, since)) return;
     yield createComment(comment);
   }
@@ -39,12 +39,12 @@ async function* commentsSince(since: number, postId: number): AsyncGenerator<Com
  * ends with that thread. The user waits for it, and a post can have thousands of comments.
  */
 async function* repliesTo(answeredId: number, postId: number): AsyncGenerator<Comment> {
-  for await (const { commentId, subCount } of itemsOf((last) => FeedComment.getCommentList(postId, last))) {
+  for await (const { commentId, subCount } of threadsOf(postId)) {
     // Newer comments have higher ids, so a thread that started later can't contain the answered comment.
     if (commentId > answeredId) continue;
     let isInThread = commentId === answeredId;
     if (subCount > 0) {
-      for await (const reply of itemsOf((last) => FeedComment.getCommentSubList(commentId, postId, last))) {
+      for await (const reply of allRepliesIn(commentId, postId)) {
         isInThread ||= reply.subCommentId === answeredId;
         if (reply.replyId === answeredId) yield createReply(reply);
       }
@@ -52,6 +52,12 @@ async function* repliesTo(answeredId: number, postId: number): AsyncGenerator<Co
     if (isInThread) return;
   }
 }
+
+const threadsOf = (postId: number) =>
+  itemsOf((last) => FeedComment.getCommentList(postId, last, { unanswered: 'throw' }));
+
+const allRepliesIn = (commentId: number, postId: number) =>
+  itemsOf((last) => FeedComment.getCommentSubList(commentId, postId, last, { unanswered: 'throw' }));
 
 /** Yields the items of all pages. Loads the next page only when the caller has read the previous one. */
 async function* itemsOf<Item>(
