@@ -108,7 +108,9 @@ export const User = {
   faceVerifyNew: (photo: string) =>
     sendAction(user.faceVerifyNew, { photo }, { unanswered: 'retry after timeout' }),
   getIsFace: async () => (await callApi(user.getIsFace, {}))?.isFace,
-  getBanInfoList: () => callApi(user.getBanInfoList, {}, { throttle: true, cache: userKey('_ban_info') }),
+  /** Shows no errors, because the server enforces the bans anyway. */
+  getBanInfoList: () =>
+    callApi(user.getBanInfoList, {}, { throttle: true, cache: userKey('_ban_info'), silent: true }),
 };
 
 /**
