@@ -23,8 +23,7 @@ export type TimeOrLabel = number | string;
 /** Returns how long ago something happened, such as "3 min ago". After a week, returns the date. */
 export function relativeTimeText(time: TimeOrLabel): string {
   if (typeof time === 'string') return time;
-  midnight.reportObserved();
-  const age = Math.max(serverNow() - time, 0);
+  const age = Math.max(observableNow() - time, 0);
   if (age < MINUTE_MS) return t('justNow');
   if (age < HOUR_MS) return t('minutesAgo', { x: Math.floor(age / MINUTE_MS) });
   if (age < DAY_MS) return t('hoursAgo', { x: Math.floor(age / HOUR_MS) });
@@ -41,14 +40,13 @@ const clockTime = (time: number) => formatDate(new Date(time), 'HH:mm');
 
 /** Returns the day of a time, such as "Yesterday" or "Monday", or an empty string for today. */
 function dayLabel(time: number): string {
-  midnight.reportObserved();
+  const now = observableNow();
   const isOnDay = (daysFromToday: number) =>
     time >= startOfDay(daysFromToday) && time < startOfDay(daysFromToday + 1);
   if (isOnDay(0)) return '';
   if (isOnDay(-1)) return t('yesterday');
   const date = new Date(time);
-  if (isWithinPastWeek(time, serverNow()))
-    return date.toLocaleDateString(texts.language, { weekday: 'long' });
+  if (isWithinPastWeek(time, now)) return date.toLocaleDateString(texts.language, { weekday: 'long' });
   return calendarDay(date, { hasYear: !isThisYear(date) });
 }
 
@@ -62,6 +60,15 @@ export function calendarDay(date: Date, { hasYear = true } = {}): string {
 function startOfDay(daysFromToday: number): number {
   const now = new Date(serverNow());
   return new Date(now.getFullYear(), now.getMonth(), now.getDate() + daysFromToday).getTime();
+}
+
+/**
+ * Like `serverNow`, but everything on the screen that has used the time re-renders at midnight and when the
+ * user returns to the app.
+ */
+export function observableNow(): number {
+  midnight.reportObserved();
+  return serverNow();
 }
 
 /** Changes at midnight, when "today" becomes "yesterday", so that all visible time labels re-render. */

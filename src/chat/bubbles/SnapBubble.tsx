@@ -1,18 +1,16 @@
 import { observer } from 'mobx-react-lite';
 import { openScreen } from '@/app/navigation/openScreen';
 import { type TextKey, t } from '@/app/texts/texts';
-import { serverNow } from '@/device/serverClock';
 import { isOpened, type MessageRecord } from '@/im/client/store/records';
 import type { FlameContent } from '@/im/contents';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
+import { isSnapExpired } from '../model/mediaExpiry';
 import { openUntilRecalled } from '../model/openUntilRecalled';
 import { chatScreens } from '../page/chatScreens';
 import type { SnapViewerOptions } from '../snap/SnapViewer';
 import type { BubbleProps } from './BubbleProps';
 import styles from './SnapBubble.module.css';
-
-const MAX_AGE_MS = 24 * 60 * 60 * 1000;
 
 /** A snap: a photo that the receiver can view once, within a day. */
 export const SnapBubble = observer(function SnapBubble({
@@ -36,8 +34,7 @@ export const SnapBubble = observer(function SnapBubble({
   );
 });
 
-const isExpired = ({ timestamp }: MessageRecord) => serverNow() - timestamp * 1000 >= MAX_AGE_MS;
-const canOpen = (message: MessageRecord) => !isOpened(message) && !isExpired(message);
+const canOpen = (message: MessageRecord) => !isOpened(message) && !isSnapExpired(message);
 
 interface SnapStateProps {
   message: MessageRecord;
@@ -46,7 +43,7 @@ interface SnapStateProps {
 }
 
 /** Shows whether a snap, a photo that can be viewed only once, is still available. */
-export function SnapState({ message, isMine, iconSize }: SnapStateProps) {
+export const SnapState = observer(function SnapState({ message, isMine, iconSize }: SnapStateProps) {
   const icon = `assets/images/chat_${canOpen(message) ? 'image' : 'fire'}_34.svg`;
   return (
     <>
@@ -54,10 +51,10 @@ export function SnapState({ message, isMine, iconSize }: SnapStateProps) {
       {t(labelOf(message, isMine))}
     </>
   );
-}
+});
 
 function labelOf(message: MessageRecord, isMine: boolean): TextKey {
   if (isOpened(message)) return 'snapSeen';
-  if (isExpired(message)) return 'snapExpired';
+  if (isSnapExpired(message)) return 'snapExpired';
   return isMine ? 'snap' : 'snapTapToView';
 }

@@ -1,7 +1,9 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { autorun } from 'mobx';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { refreshTimeLabels } from '@/app/timeLabels';
 import { emptyMessage } from '@/im/client/store/messageFromServer';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { isMediaExpired, isPhotoExpired } from './mediaExpiry';
+import { isMediaExpired, isPhotoExpired, isSnapExpired } from './mediaExpiry';
 
 const sentAt = 1_800_000_000;
 const sevenDaysLater = (sentAt + 7 * 24 * 60 * 60) * 1000;
@@ -26,4 +28,14 @@ describe('the expiry of media in a chat', () => {
     expect(isPhotoExpired({ ...photo, fromUid: 'quon-1002' })).toBe(true);
     expect(isPhotoExpired({ ...photo, fromUid: systemAccounts.admin })).toBe(false);
   });
+});
+
+it('a snap in an open chat expires when the user returns to the app after a day', () => {
+  const snap = { ...emptyMessage, timestamp: Date.now() / 1000 };
+  const shown: boolean[] = [];
+  onTestFinished(autorun(() => shown.push(isSnapExpired(snap))));
+  // Timers pause while the phone sleeps, so only the clock advances.
+  vi.setSystemTime(Date.now() + 24 * 60 * 60 * 1000);
+  refreshTimeLabels();
+  expect(shown).toEqual([false, true]);
 });
