@@ -1,4 +1,4 @@
-import { autorun } from 'mobx';
+import { reaction } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { syncServerClock } from '@/device/serverClock';
 import { texts } from './texts/texts';
@@ -67,11 +67,18 @@ describe('a visible time label', () => {
   /** Renders a label, and returns a growing list of the texts that it has shown. */
   function showLabel(label: () => string): string[] {
     const shown: string[] = [];
-    onTestFinished(autorun(() => shown.push(label())));
+    onTestFinished(reaction(label, (text) => shown.push(text), { fireImmediately: true }));
     return shown;
   }
 
   beforeEach(() => texts.use('en'));
+
+  it('keeps up with the time while the app stays open', () => {
+    const time = Date.now();
+    const shown = showLabel(() => relativeTimeText(time));
+    vi.advanceTimersByTime(2 * MINUTE_MS);
+    expect(shown).toEqual(['Just Now', '1 min ago', '2 min ago']);
+  });
 
   it('changes to "Yesterday" at midnight', () => {
     const shown = showLabel(() => labelInConversationList(new Date(2026, 6, 15, 9, 5)));

@@ -63,35 +63,32 @@ function startOfDay(daysFromToday: number): number {
 }
 
 /**
- * Like `serverNow`, but everything on the screen that has used the time re-renders at midnight and when the
+ * Like `serverNow`, but everything on the screen that has used the time re-renders every minute, and when the
  * user returns to the app.
  */
 export function observableNow(): number {
-  midnight.reportObserved();
+  minute.reportObserved();
   return serverNow();
 }
 
-/** Changes at midnight, when "today" becomes "yesterday", so that all visible time labels re-render. */
-const midnight = createAtom('midnight', startMidnightTimer, () => {
-  clearTimeout(midnightTimer);
-  midnightTimer = undefined;
+const minute = createAtom('minute', startMinuteTimer, () => {
+  clearTimeout(minuteTimer);
+  minuteTimer = undefined;
 });
 /** The timer runs only while a time label is visible. */
-let midnightTimer: ReturnType<typeof setTimeout> | undefined;
+let minuteTimer: ReturnType<typeof setTimeout> | undefined;
 
-function startMidnightTimer(): void {
-  clearTimeout(midnightTimer);
-  midnightTimer = setTimeout(refreshTimeLabels, startOfDay(1) - serverNow());
+/** Waits until the next full minute, so that "today" becomes "yesterday" exactly at midnight. */
+function startMinuteTimer(): void {
+  clearTimeout(minuteTimer);
+  minuteTimer = setTimeout(refreshTimeLabels, MINUTE_MS - (serverNow() % MINUTE_MS));
 }
 
-/**
- * Call this when the user returns to the app: timers pause while
- * the phone sleeps, so midnight may have passed.
- */
+/** Call this when the user returns to the app, because timers pause while the phone sleeps. */
 export function refreshTimeLabels(): void {
-  if (midnightTimer === undefined) return;
-  startMidnightTimer();
-  midnight.reportChanged();
+  if (minuteTimer === undefined) return;
+  startMinuteTimer();
+  minute.reportChanged();
 }
 
 clockListeners.add(refreshTimeLabels);
