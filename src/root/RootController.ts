@@ -15,6 +15,7 @@ import { trackLifecycle } from './lifecycle';
 import { OnlineReporter } from './OnlineReporter';
 import { SplashAd } from './SplashAd';
 import { runStartTasks } from './startTasks';
+import { watchMembership } from './watchMembership';
 
 const DOUBLE_TAP_MS = 300;
 const DOUBLE_BACK_MS = 1000;
@@ -47,6 +48,7 @@ export class RootController implements RootScreen, PageController {
     services.links.onRootOpened();
     return [
       trackLifecycle(services),
+      watchMembership(services),
       services.device.lifecycle.whileVisible(() => void this.currentTab?.onAppResumed?.(services)),
     ];
   }

@@ -1,5 +1,4 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
-import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { AppWorld, eventually } from '@/im/service/testWorld';
 import { startTestApp } from '@/start/startTestApp';
@@ -12,28 +11,6 @@ describe('when the user returns to the app', () => {
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
   };
-
-  it('the app notices that the user’s paid membership has expired', async () => {
-    const { services, enterState } = await startTestApp({
-      ...signedIn,
-      replies: { profile: { userId: 7, imUid: 'quon-7', vipLevel: 1 } },
-      backEnd: (router) => router.service(Product, { getMemberInfo: () => ({ vipLevel: 1, valid: false }) }),
-    });
-    onTestFinished(trackLifecycle(services));
-    expect(services.currentUser.isVip).toBe(true);
-    enterState('hidden');
-    enterState('resumed');
-    await vi.waitFor(() => expect(services.currentUser.isVip).toBe(false));
-  });
-
-  it('the app requests no membership details for a user who isn’t a member', async () => {
-    const { services, enterState, calls } = await startTestApp(signedIn);
-    onTestFinished(trackLifecycle(services));
-    enterState('hidden');
-    enterState('resumed');
-    await vi.waitFor(() => expect(calls).toContain('SaveDataWithProvinceCode'));
-    expect(calls).not.toContain('GetMemberInfo');
-  });
 
   /** The user leaves the app and returns. A phone can report several states on the way. */
   const leaveAndReturn = ['resumed', 'hidden', 'paused', 'inactive', 'resumed'] as const;

@@ -12,7 +12,7 @@ const STALE_CONNECTION_MS = 120_000;
  * Pauses services when the app goes to the background, and resumes them when it returns. Returns a disposer.
  */
 export function trackLifecycle(services: Services): () => void {
-  const { currentUser, device, im, push, notifications, reportError } = services;
+  const { device, im, push, notifications, reportError } = services;
   let pausedAt: number | undefined;
   const pause = () => {
     pausedAt = Date.now();
@@ -26,8 +26,6 @@ export function trackLifecycle(services: Services): () => void {
     refreshTimeLabels();
     im.onAppResumed();
     reportPosition(services).catch(reportError);
-    // The membership may have ended in the meantime, and the server doesn't report that.
-    if (currentUser.isVip) currentUser.refreshMemberInfo().catch(reportError);
   };
   // If the previous user was logged out while the app was
   // in the background, instant messaging is still paused.
