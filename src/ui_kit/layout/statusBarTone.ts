@@ -1,28 +1,33 @@
-import { makeAutoObservable, observable } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { useLayoutEffect } from 'react';
 
 export type StatusBarTone = 'theme' | 'light' | 'dark';
 
+interface ToneRequest {
+  tone: StatusBarTone;
+}
+
 /** Each visible page can request a tone for the status bar. The latest request wins. */
 class StatusBarTones {
-  private requests: StatusBarTone[] = [];
+  private requests: readonly ToneRequest[] = [];
 
   constructor() {
-    makeAutoObservable<this, 'requests'>(this, { requests: observable }, { autoBind: true, deep: false });
+    makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   get current(): StatusBarTone {
-    return this.requests.at(-1) ?? 'theme';
+    return this.requests.at(-1)?.tone ?? 'theme';
   }
 
   /** Returns a function that withdraws the request. */
-  request(tone: StatusBarTone) {
-    this.requests.push(tone);
-    return () => this.remove(tone);
+  request(tone: StatusBarTone): () => void {
+    const request = { tone };
+    this.requests = [...this.requests, request];
+    return () => this.withdraw(request);
   }
 
-  private remove(tone: StatusBarTone) {
-    this.requests.splice(this.requests.lastIndexOf(tone), 1);
+  private withdraw(request: ToneRequest): void {
+    this.requests = this.requests.filter((other) => other !== request);
   }
 }
 
