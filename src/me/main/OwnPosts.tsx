@@ -47,7 +47,7 @@ const Posts = observer(function Posts({ home, scroller }: OwnPostsProps) {
   return (
     <>
       <PostRows list={list} scroller={scroller} cardOptions={{ isOwnList: true }} hasContentAbove />
-      {!list.empty && <RefreshFooter more={list.more} isLow onMore={() => void list.loadMore()} />}
+      {!list.empty && <RefreshFooter more={list.more} isCompact onMore={() => void list.loadMore()} />}
     </>
   );
 });

@@ -31,7 +31,7 @@ export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerPr
       />
       {!isSearching && title && <h2 className={styles.title}>{title}</h2>}
       {/* The key scrolls the list back to the top for each new search result. */}
-      <RefreshListView key={picker.shownQuery} list={picker.list} canRefresh={false} hasLowFooter>
+      <RefreshListView key={picker.shownQuery} list={picker.list} canRefresh={false} hasCompactFooter>
         {picker.hasNoResults && <EmptyPlaceholder text={isSearching ? t('userNotFound') : undefined} />}
         {picker.shownPeople.map(children)}
       </RefreshListView>

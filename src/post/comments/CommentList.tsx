@@ -64,7 +64,7 @@ export const CommentScroller = observer(function CommentScroller(props: CommentS
       ref={props.ref}
       list={{ more, loadMore }}
       canLoadMore={loaded ? !empty : items.length > 0}
-      hasLowFooter
+      hasCompactFooter
     >
       {props.children}
     </RefreshListView>

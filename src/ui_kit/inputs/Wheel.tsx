@@ -10,6 +10,8 @@ interface WheelProps<Value extends number> {
   unit: string;
   /** Replaces the number and the unit in a row. */
   labelOf?: (value: Value) => string;
+  /** Makes the wheel less high. */
+  isCompact?: boolean;
 }
 
 /** Rows fade with their distance from the middle. All rows that are at least this far away look the same. */
@@ -17,7 +19,7 @@ const MAX_FADE_DISTANCE = 2;
 
 /** A number picker. The user scrolls the column until the number is in the middle. */
 export function Wheel<Value extends number>(props: WheelProps<Value>) {
-  const { values, value, onChange, unit, labelOf } = props;
+  const { values, value, onChange, unit, labelOf, isCompact = false } = props;
   const column = useRef<HTMLDivElement>(null);
   const selectedRow = values.indexOf(value);
   const [middleRow, setMiddleRow] = useState(selectedRow);
@@ -43,6 +45,7 @@ export function Wheel<Value extends number>(props: WheelProps<Value>) {
     <div
       ref={column}
       className={styles.wheel}
+      data-compact={isCompact}
       data-handles-drags
       role="spinbutton"
       tabIndex={0}

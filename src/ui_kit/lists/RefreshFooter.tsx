@@ -16,7 +16,7 @@ const texts: Record<MoreState, () => string> = {
 
 interface RefreshFooterProps {
   more: MoreState;
-  isLow: boolean;
+  isCompact?: boolean;
   onMore: () => void;
 }
 
@@ -24,12 +24,13 @@ interface RefreshFooterProps {
  * Loads the next page when the user scrolls near the footer. After a failure, retries when the user taps the
  * footer or the phone is back online.
  */
-export const RefreshFooter = observer(function RefreshFooter({ more, isLow, onMore }: RefreshFooterProps) {
+export const RefreshFooter = observer(function RefreshFooter(props: RefreshFooterProps) {
+  const { more, isCompact, onMore } = props;
   const footer = useRef<HTMLDivElement>(null);
   useReachedEnd(footer, more === 'idle', onMore);
   useAutoRetry(more === 'failed', onMore);
   return (
-    <div ref={footer} className={styles.footer} data-low={isLow} data-testid="list_footer">
+    <div ref={footer} className={styles.footer} data-compact={isCompact} data-testid="list_footer">
       {more === 'failed' ? <Pressable onClick={onMore}>{texts.failed()}</Pressable> : texts[more]()}
     </div>
   );

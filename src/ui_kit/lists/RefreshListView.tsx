@@ -35,7 +35,7 @@ interface RefreshListViewProps {
   placeholder?: ReactNode;
   canRefresh?: boolean;
   canLoadMore?: boolean;
-  hasLowFooter?: boolean;
+  hasCompactFooter?: boolean;
   /** The scrolling element, for virtualized lists. */
   ref?: RefObject<HTMLDivElement | null>;
   /**
@@ -49,7 +49,7 @@ interface RefreshListViewProps {
 
 /** A list that refreshes when it is pulled down at its top and loads more at its end. */
 export const RefreshListView = observer(function RefreshListView(props: RefreshListViewProps) {
-  const { list = {}, canRefresh = true, canLoadMore = true, hasLowFooter = false, className = '' } = props;
+  const { list = {}, canRefresh = true, canLoadMore = true, className = '' } = props;
   const ownRef = useRef<HTMLDivElement>(null);
   const scroller = props.ref ?? ownRef;
   const content = useRef<HTMLDivElement>(null);
@@ -78,7 +78,7 @@ export const RefreshListView = observer(function RefreshListView(props: RefreshL
         {hasFooter && (
           <RefreshFooter
             more={list.more ?? 'idle'}
-            isLow={hasLowFooter}
+            isCompact={props.hasCompactFooter}
             onMore={() => void list.loadMore?.()}
           />
         )}

@@ -25,7 +25,7 @@ export const CheckInRows = observer(function CheckInRows({ checkIns }: { checkIn
         <CheckInRow key={post.postId} post={post} />
       ))}
       {loaded || more === 'failed' ? (
-        <RefreshFooter more={more} isLow onMore={() => void loadMore()} />
+        <RefreshFooter more={more} isCompact onMore={() => void loadMore()} />
       ) : (
         <PostListSkeleton className={styles.skeleton} kind="comment" count={4} />
       )}

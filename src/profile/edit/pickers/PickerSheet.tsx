@@ -14,7 +14,7 @@ interface PickerSheetProps {
 /** The layout of all sheets that edit one field of the profile. */
 export const PickerSheet = observer(function PickerSheet({ title, onDone, children }: PickerSheetProps) {
   return (
-    <div className={styles.sheet} data-low data-testid="picker">
+    <div className={styles.sheet} data-testid="picker">
       <header className={styles.header}>
         <h2>{title}</h2>
         <Pressable disabled={!onDone} onClick={onDone}>

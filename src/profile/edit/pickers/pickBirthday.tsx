@@ -24,7 +24,7 @@ const BirthdaySheet = observer(function BirthdaySheet({ birthday }: { birthday: 
   return (
     <PickerSheet title={t('birthday')} onDone={picked && (() => close(formatDate(picked, 'yyyy-MM-dd')))}>
       <div className={styles.wheels}>
-        <DateWheels value={picked ?? start} range={range} onChange={setPicked} />
+        <DateWheels value={picked ?? start} range={range} onChange={setPicked} isCompact />
       </div>
     </PickerSheet>
   );

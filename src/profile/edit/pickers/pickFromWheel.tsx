@@ -28,7 +28,14 @@ function WheelSheet<Value extends number>({ title, values, value, labelOf }: Whe
   return (
     <PickerSheet title={title} onDone={picked === undefined ? undefined : () => close(picked)}>
       <div className={styles.wheels}>
-        <Wheel values={values} value={picked ?? start} onChange={setPicked} unit={title} labelOf={labelOf} />
+        <Wheel
+          values={values}
+          value={picked ?? start}
+          onChange={setPicked}
+          unit={title}
+          labelOf={labelOf}
+          isCompact
+        />
       </div>
     </PickerSheet>
   );
