@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { DebouncedSearch } from './DebouncedSearch';
 
 it('a search that throws counts as failed and can be repeated', async () => {
@@ -13,4 +13,12 @@ it('a search that throws counts as failed and can be repeated', async () => {
   isDatabaseOpen = true;
   await search.search('photo');
   expect(search).toMatchObject({ hasFailed: false, found: { query: 'photo', results: ['photo 1'] } });
+});
+
+it('a debounced search resolves to false and sends no request if the user keeps typing', async () => {
+  const find = vi.fn(async (keyword: string) => [`${keyword} 1`]);
+  const search = new DebouncedSearch(find, 10);
+  const [first, second] = [search.searchDebounced('ph'), search.searchDebounced('photo')];
+  expect(await Promise.all([first, second])).toEqual([false, true]);
+  expect(find.mock.calls.map(([keyword]) => keyword)).toEqual(['photo']);
 });

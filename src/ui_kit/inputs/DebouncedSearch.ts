@@ -1,13 +1,17 @@
 import { action, makeAutoObservable } from 'mobx';
 
+/** A new object for each search, because the user can search for the same text again. */
+interface Search<Query> {
+  readonly query: Query;
+}
+
 /** Searches while the user types, or immediately on request. Ignores the results of outdated searches. */
 export class DebouncedSearch<Query, Results> {
   /** The previous results stay until newer ones arrive. */
   found?: { readonly query: Query; readonly results: Results } = undefined;
   isSearching = false;
   hasFailed = false;
-  private latestQuery?: Query = undefined;
-  private timer?: ReturnType<typeof setTimeout>;
+  private latest?: Search<Query> = undefined;
 
   constructor(
     /**
@@ -23,32 +27,20 @@ export class DebouncedSearch<Query, Results> {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Searches once the user stops typing. Never resolves if another search starts first. */
-  searchDebounced(query: Query): Promise<boolean> {
-    this.begin(query);
-    return new Promise((resolve) => {
-      this.timer = setTimeout(() => resolve(this.search(query)), this.delayMs);
-    });
+  /** Searches once the user stops typing. Resolves to false if another search has started in the meantime. */
+  async searchDebounced(query: Query): Promise<boolean> {
+    const search = this.begin(query);
+    await new Promise((resolve) => setTimeout(resolve, this.delayMs));
+    return search === this.latest && this.run(search);
   }
 
   /** Resolves to false if another search has started in the meantime. */
-  async search(query: Query): Promise<boolean> {
-    this.begin(query);
-    const showFirst = (results: Results) => {
-      if (query === this.latestQuery) this.found = { query, results };
-    };
-    let results: Results | undefined;
-    try {
-      results = await this.find(query, action(showFirst));
-    } finally {
-      this.end(query, results);
-    }
-    return query === this.latestQuery;
+  search(query: Query): Promise<boolean> {
+    return this.run(this.begin(query));
   }
 
   stop(): void {
-    clearTimeout(this.timer);
-    this.latestQuery = undefined;
+    this.latest = undefined;
     this.isSearching = false;
   }
 
@@ -58,17 +50,32 @@ export class DebouncedSearch<Query, Results> {
     this.found = undefined;
   }
 
-  private begin(query: Query): void {
-    this.stop();
-    this.latestQuery = query;
+  private begin(query: Query): Search<Query> {
+    const search = { query };
+    this.latest = search;
     this.isSearching = true;
     this.hasFailed = false;
+    return search;
   }
 
-  private end(query: Query, results: Results | undefined): void {
-    if (query !== this.latestQuery) return;
+  private async run(search: Search<Query>): Promise<boolean> {
+    const { query } = search;
+    const showFirst = (results: Results) => {
+      if (search === this.latest) this.found = { query, results };
+    };
+    let results: Results | undefined;
+    try {
+      results = await this.find(query, action(showFirst));
+    } finally {
+      this.end(search, results);
+    }
+    return search === this.latest;
+  }
+
+  private end(search: Search<Query>, results: Results | undefined): void {
+    if (search !== this.latest) return;
     this.isSearching = false;
     this.hasFailed = !results;
-    this.found = results && { query, results };
+    this.found = results && { query: search.query, results };
   }
 }
