@@ -35,6 +35,11 @@ it('getUnreadCount omits muted and deleted conversations, and those that the cal
   expect(store.getUnreadCount()).toBe(1);
 });
 
+it('clearing a chat up to a message keeps only later messages unread', () => {
+  store.receive([packet(1), packet(2), packet(3)]);
+  expect(store.clearChannelMessages(chat, 2).conversation).toMatchObject({ unreadCount: 1 });
+});
+
 it('clearUnread returns the conversation only if it had unread messages', () => {
   store.receive([packet(1)]);
   expect(store.clearUnread(chat)).toMatchObject({ unreadCount: 0 });

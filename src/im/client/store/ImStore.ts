@@ -225,6 +225,7 @@ export class ImStore {
   ): { isCleared: boolean; conversation?: ConversationItem } {
     this.inbox.unpackHistory(channel);
     const isCleared = this.messages.clear(channel, newestSeq);
+    this.conversations.clearUnreadUpTo(channel, newestSeq);
     return { isCleared, conversation: this.conversations.getItem(channel) };
   }
 
