@@ -8,13 +8,16 @@ export interface ImPorts {
   random(): number;
   /** Must be cryptographically secure. */
   randomBytes(length: number): Uint8Array;
-  /** Returns the phone's current networks. An empty list or 'none' means that the phone is offline. */
+  /** Returns the phone's current networks. `hasNetwork` tells whether the phone is online. */
   networkKinds(): Promise<readonly NetworkKind[]>;
   preferences: Preferences;
   log: Log;
 }
 
 export type NetworkKind = 'wifi' | 'mobile' | 'ethernet' | 'vpn' | 'bluetooth' | 'other' | 'none';
+
+export const hasNetwork = (kinds: readonly NetworkKind[]): boolean =>
+  kinds.length > 0 && !kinds.includes('none');
 
 type OpenSocket = (host: string, port: number, signal: AbortSignal) => Promise<ImSocket>;
 

@@ -1,4 +1,4 @@
-import type { ImPorts, NetworkKind, Timer } from '../ports';
+import { hasNetwork, type ImPorts, type NetworkKind, type Timer } from '../ports';
 import { withTimeout } from './withTimeout';
 
 const CHECK_INTERVAL_MS = 1_000;
@@ -60,8 +60,8 @@ export class Network {
   }
 
   apply(kinds: readonly NetworkKind[], check: NetworkCheck): void {
-    if (kinds.length === 0 || kinds.includes('none')) this.onNoNetwork(check);
-    else this.onNetwork([...kinds].sort().join(), check);
+    if (hasNetwork(kinds)) this.onNetwork([...kinds].sort().join(), check);
+    else this.onNoNetwork(check);
   }
 
   private onNetwork(kinds: string, check: NetworkCheck): void {

@@ -1,5 +1,6 @@
 import { hasAllCovers, isMediaContent } from '@/im/contents';
 import { withTimeout } from '../connection/withTimeout';
+import { hasNetwork } from '../ports';
 import type { MessageRecord } from '../store/records';
 import type { StorePort } from '../store/StorePort';
 import { wait } from '../wait';
@@ -65,8 +66,7 @@ export class FileUploads {
    */
   private async isConnected(): Promise<boolean> {
     if (!this.context.connection().isSessionReady()) return false;
-    const kinds = await this.context.ports.networkKinds();
-    return kinds.length > 0 && !kinds.includes('none');
+    return hasNetwork(await this.context.ports.networkKinds());
   }
 
   private async uploadWithTimeout(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
