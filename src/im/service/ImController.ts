@@ -209,7 +209,7 @@ export class ImController implements ImSession {
 
   /**
    * Marks a conversation as read, on all of the user's devices. `newestSeq` is the newest message that the
-   * user has seen.
+   * user has seen, or 0 for the last stored message.
    */
   async markRead(channel: ChannelKey, newestSeq = 0): Promise<void> {
     this.notifier.onRead(channel).catch(this.services.reportError);
