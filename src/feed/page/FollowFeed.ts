@@ -33,6 +33,7 @@ export class FollowFeed {
     this.list = makePostList(this.posts, {
       load: FeedPost.getListByFollow,
       includes: (postId) => this.isFollowed(postId),
+      // The user's check-ins appear on the place's page instead.
       includesPublished: ({ placeId }) => placeId === 0,
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

@@ -58,7 +58,7 @@ export async function uploadAttachment(
   };
   const uploadSnap = async (path: string) => {
     const picture = await compressImageToSize(await read(path), MAX_PICTURE_MB, SNAP_BOUNDS);
-    return uploadChatFile.burnImage(picture, options);
+    return uploadChatFile.snap(picture, options);
   };
   switch (body.type) {
     case ImageContent.type: {

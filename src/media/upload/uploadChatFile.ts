@@ -26,7 +26,7 @@ const voiceExtensions: Record<string, string> = {
 export const uploadChatFile = {
   image: (file: Blob, options?: UploadOptions) => upload(file, 'media', jpeg, options),
   /** Uploads the picture of a snap, which the receiver can open only once. */
-  burnImage: (file: Blob, options?: UploadOptions) => upload(file, 'flame', jpeg, options),
+  snap: (file: Blob, options?: UploadOptions) => upload(file, 'flame', jpeg, options),
   video: (file: Blob, options?: UploadOptions) => upload(file, 'media', mp4, options),
   voice: (file: Blob, options?: UploadOptions) => upload(file, 'media', voiceFormatOf(file), options),
 };

@@ -5,7 +5,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { useObjectUrl } from '@/ui_kit/images/useObjectUrl';
 import { formatVideoDuration } from '../album/formatVideoDuration';
 import styles from './TrimBar.module.css';
-import type { VideoEditController } from './VideoEditController';
+import { TRIM_FRAMES, type VideoEditController } from './VideoEditController';
 
 interface TrimBarProps {
   editor: VideoEditController;
@@ -24,7 +24,7 @@ export const TrimBar = observer(function TrimBar({ editor, video }: TrimBarProps
   return (
     <div className={styles.trim}>
       <div ref={bar} className={styles.bar} data-testid="trim_bar">
-        <div className={styles.strip}>
+        <div className={styles.strip} style={{ gridTemplateColumns: `repeat(${TRIM_FRAMES}, 1fr)` }}>
           {editor.trimFrames.map((frame, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: they only ever grow in number
             <Frame key={index} file={frame} />

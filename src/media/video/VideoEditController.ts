@@ -12,7 +12,8 @@ import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { Clip, MAX_CLIP_SECONDS, type VideoPart } from './Clip';
 import { frameAt, frameTimes } from './frameStrip';
 
-const TRIM_FRAMES = 10;
+/** The number of frames in the trim bar. */
+export const TRIM_FRAMES = 10;
 const TRIM_FRAME_WIDTH = 160;
 const COVER_WIDTH = 750;
 /** Some phones never decode a frame of certain videos. After this time, a thumbnail becomes the cover. */

@@ -6,7 +6,7 @@ export function frameTimes(duration: number): number[] {
   return Array.from({ length: count }, (_, index) => (index * duration) / count);
 }
 
-// These widths are in units of 1/375 of the screen width. The selected frame is wider than the others.
+// In units of 1/375 of the screen width. These widths must match the style sheet of `VideoCoverStep`.
 const STRIP_WIDTH = 335;
 const SELECTED_EXTRA_WIDTH = 10;
 

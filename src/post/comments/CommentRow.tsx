@@ -36,6 +36,11 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const people = usePeople();
   const row = useRef<HTMLElement>(null);
   useScrollToTarget(row, comments, id);
+  const onTap = () => {
+    // Like a tap beside the comments, this only closes an open panel.
+    if (panel.isOpen) panel.hide();
+    else void panel.open(comment);
+  };
   return (
     <article
       ref={row}
@@ -48,7 +53,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
         className={styles.reply}
         press="row"
         label={`${t('reply')} ${author?.nickname}`}
-        onClick={() => void panel.open(comment)}
+        onClick={onTap}
       />
       <div className={styles.content}>
         <UserAvatar

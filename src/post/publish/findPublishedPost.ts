@@ -6,6 +6,9 @@ import { requireReply } from '@/app/sync/requireReply';
 import type { StoredPostDraft } from './PostDrafts';
 import { postFilesOf } from './postFiles';
 
+/** The post is searched for among this many of the user's latest posts. */
+const SEARCHED_POSTS = 20;
+
 /**
  * Finds the post that was published from a draft although the server's answer got lost. Another post with the
  * same text and files would match as well, so don't edit or delete the result.
@@ -17,7 +20,7 @@ export async function findPublishedPost(
   since: number,
   signal: AbortSignal,
 ): Promise<PostPublicInfo | undefined> {
-  const { list } = requireReply(await FeedPost.getListBySelf(20, 0, { unanswered: 'throw' }));
+  const { list } = requireReply(await FeedPost.getListBySelf(SEARCHED_POSTS, 0, { unanswered: 'throw' }));
   signal.throwIfAborted();
   const draftFiles = postFilesOf(draft).map(({ path }) => photoKey(draft.arrived?.[path] ?? ''));
   return list.find(

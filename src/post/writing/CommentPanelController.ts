@@ -75,9 +75,8 @@ export class CommentPanelController {
     return [this.hide, ...draft.ready(), pickMentionOnAtSign(draft.input), this.replyChoice.ready()];
   }
 
-  /** Opens the panel to reply to a comment or to the post. If the panel is already open, closes it. */
+  /** Opens the panel to reply to a comment or to the post. */
   async open(comment?: Comment): Promise<void> {
-    if (this.isOpen) return this.hide();
     if ((await this.isBanned()) || this.permission !== 'ok') return;
     runInAction(() => {
       this.replyChoice.choose(comment);
