@@ -60,6 +60,17 @@ it('hiding the camera page and immediately showing it again reopens the camera',
   await vi.waitFor(() => expect([undefined, oldStream]).not.toContain(page.stream));
 });
 
+it('hiding the camera page and showing it again while the camera is opening leaves only one camera on', async () => {
+  vi.mocked(camera.open)
+    .mockResolvedValueOnce({ id: 'first' } as MediaStream)
+    .mockResolvedValueOnce({ id: 'second' } as MediaStream);
+  const { page, hide, show } = openCamera();
+  hide();
+  show();
+  await vi.waitFor(() => expect(camera.stop).toHaveBeenCalledWith({ id: 'second' }));
+  expect(page.stream).toEqual({ id: 'first' });
+});
+
 it('an error from an interrupted video recording doesn’t stop the next recording', async () => {
   let fail = () => {};
   vi.mocked(encodeStream).mockImplementationOnce(
@@ -88,12 +99,13 @@ it('a newly taken photo isn’t lost if the camera fails to restart after an int
   const { page, finish, hide, show } = openCamera();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   await page.takePhoto();
-  vi.mocked(camera.open).mockRejectedValueOnce(new DOMException('', 'NotReadableError'));
   hide();
   await vi.waitFor(() => expect(page.stream).toBeUndefined());
+  vi.mocked(camera.open).mockClear().mockRejectedValueOnce(new DOMException('', 'NotReadableError'));
   show();
+  // The page would close if the camera failed, so the camera stays off until the user retakes the photo.
+  expect(camera.open).not.toHaveBeenCalled();
   expect(page.captured?.size).toBe('a picture'.length);
-  expect(finish).not.toHaveBeenCalled();
   page.retake();
   await vi.waitFor(() => expect(finish).toHaveBeenCalled());
 });
