@@ -10,6 +10,7 @@ const MAX_HEIGHT = 200;
 
 /** Returns the size of a post's only photo. Very tall or very wide photos are cropped. */
 export function singlePhotoSize({ width, height }: Size, maxWidth: number): Size {
+  // This also covers photos of unknown size, whose width and height are 0.
   if (width === height) return { width: SHORT_SIDE, height: SHORT_SIDE };
   const ratio = width / height;
   if (ratio < 1) return { width: SHORT_SIDE, height: Math.min(SHORT_SIDE / ratio, MAX_HEIGHT) };

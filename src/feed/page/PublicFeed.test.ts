@@ -93,6 +93,19 @@ describe('the public feed', () => {
     expect(feed.items).toEqual([1, 2, 3, 4, 5]);
   });
 
+  it('continues with the same page after older posts failed to load', async () => {
+    const pages: Record<number, PostPage> = { 0: pageOf(range(1, 20), 20) };
+    const { feed } = createFeed({ pages });
+    await feed.start();
+    const loaded = feed.loadMore();
+    await vi.advanceTimersByTimeAsync(RETRIES_MS);
+    await loaded;
+    expect(feed).toMatchObject({ items: range(1, 20), more: 'failed' });
+    pages[20] = pageOf([21], END);
+    await feed.loadMore();
+    expect(feed).toMatchObject({ items: range(1, 21), more: 'idle' });
+  });
+
   it('stops loading more after two empty pages in a row', async () => {
     const { feed, countRequests } = createFeed({
       pages: {

@@ -1,3 +1,4 @@
+import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError, type ServiceImpl } from '@connectrpc/connect';
 import { autorun } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
@@ -5,6 +6,7 @@ import { fakeApi } from '@/api/client/fakeApi';
 import { FeedPost } from '@/api/client/feed';
 import { makePostPublicInfo } from '@/api/client/feedRecords';
 import {
+  GetDetailReplySchema,
   type PostPublicInfo,
   Post as PostService,
   PostStatus,
@@ -103,6 +105,16 @@ describe('cached lists of posts', () => {
     posts.mergeCachedList([cachedForward]);
     expect(posts.entry(21)!.post).toMatchObject({ content: '早', likeCount: 4 });
   });
+});
+
+it('the cached details of another user’s post are shown only if the post is public', () => {
+  const posts = createEmptyStore();
+  const cachedDetail = (visible: PostVisible) =>
+    create(GetDetailReplySchema, { sourceId: POST, author, visible });
+  posts.mergeCachedDetail(cachedDetail(PostVisible.ONLY_FOLLOWERS));
+  expect(posts.post(POST)).toBeUndefined();
+  posts.mergeCachedDetail(cachedDetail(PostVisible.PUBLIC));
+  expect(posts.post(POST)).toBeDefined();
 });
 
 describe('a like on a post', () => {

@@ -39,6 +39,17 @@ describe('a list of posts', () => {
     expect(list.items).toEqual([30, 10, 11]);
   });
 
+  it('moves the user’s new post to its place when a refresh returns newer posts', async () => {
+    const posts = createStore();
+    let page: PostPage = { last: 0, list: [listedPost(10)] };
+    const list = makePostList(posts, { load: async () => page, includesPublished: () => true });
+    await list.refresh();
+    posts.addPublished(listedPost(30));
+    page = { last: 0, list: [listedPost(40), listedPost(30), listedPost(10)] };
+    await list.refresh();
+    expect(list.items).toEqual([40, 30, 10]);
+  });
+
   it('shows the user’s new post only once, even if the server returns the post as well', async () => {
     const posts = createStore();
     const response = createDeferred<PostPage>();
