@@ -193,7 +193,7 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
     if (cache && withdrawnCodes.has(error.code)) apiEnvironment().cache.remove(cache);
     if (error.code === Code.NotFound && onMissing) onMissing();
     else if (Object.hasOwn(expectedErrors, error.rawMessage)) expectedErrors[error.rawMessage]!();
-    else if (!silent) reportRpcError(error, { isAwaited: isUserAction });
+    else if (!silent) reportRpcError(error, { isUserAction });
     if (isRefusal(error)) onRefused?.(error.code);
   }
 }

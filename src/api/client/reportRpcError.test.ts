@@ -69,6 +69,15 @@ it('shows only one message per outage, however many requests fail', () => {
   expect(app.toasts).toHaveLength(2);
 });
 
+it('shows the message about an outage only once, even if an action of the user times out meanwhile', () => {
+  const app = fakeApi(() => {});
+  app.ui.hasJustTapped = true;
+  reportOutage();
+  reportRpcError(new ConnectError('Deadline exceeded', Code.DeadlineExceeded), { isUserAction: true });
+  reportOutage();
+  expect(app.toasts).toEqual(['serviceUnavailable', 'requestTimedOut']);
+});
+
 it('an error message appears only once when a page retries automatically', () => {
   const app = fakeApi(() => {});
   for (let retry = 0; retry < 3; retry++) {
@@ -82,7 +91,7 @@ it('an already shown error message appears again if the user is waiting for the 
   const app = fakeApi(() => {});
   const error = new ConnectError('服务器太忙了', Code.Internal);
   reportRpcError(error);
-  reportRpcError(error, { isAwaited: true });
+  reportRpcError(error, { isUserAction: true });
   expect(app.toasts).toHaveLength(2);
 });
 

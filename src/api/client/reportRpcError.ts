@@ -41,7 +41,7 @@ export function recordCall(): void {
 /**
  * Shows the error of a failed call to the user, and logs the user out if the server has ended the session.
  */
-export function reportRpcError(error: ConnectError, { isAwaited = false } = {}): void {
+export function reportRpcError(error: ConnectError, { isUserAction = false } = {}): void {
   const { session, ui } = apiEnvironment();
   if (session.loggingOut) return;
   const text = textOf(error);
@@ -54,12 +54,13 @@ export function reportRpcError(error: ConnectError, { isAwaited = false } = {}):
     if (!hasOpenSession()) return;
     logOut(text);
   }
-  const isWaiting = isAwaited || ui.isWaiting;
+  const isWaiting = isUserAction || ui.isWaiting;
   if (!isWaiting && !isWorthReporting(error, text)) return;
   shownErrors.add(text);
-  isOutageReported = isUnreachable(error);
+  const isOutage = isUnreachable(error);
+  isOutageReported ||= isOutage;
   // If the server can't be reached, don't block the page, so that the user can continue with other things.
-  ui.toast(text, { durationMs: 2000, modal: isWaiting && !isOutageReported });
+  ui.toast(text, { durationMs: 2000, modal: isWaiting && !isOutage });
 }
 
 /**

@@ -133,7 +133,7 @@ export class Submissions {
     await kind.rollback?.(this.services, submission.input);
     this.pending.put({ ...submission, needsManualRetry: true });
     if (kind.onUnanswered) await kind.onUnanswered(this.services, submission.input);
-    else reportRpcError(error, { isAwaited: true });
+    else reportRpcError(error, { isUserAction: true });
   }
 
   /**

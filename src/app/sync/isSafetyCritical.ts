@@ -15,6 +15,7 @@ const safetyRules: {
   commentDeletion: () => true,
   messageDeletion: () => true,
   recall: () => true,
+  // The higher the number, the fewer people can see the post.
   visible: (visible, _, remoteValue = PostVisible.PUBLIC) => visible > remoteValue,
   albumPhoto: (url) => url === '',
   albumAccess: (isAllowed) => !isAllowed,
