@@ -22,15 +22,16 @@ describe('the current user', () => {
     });
   });
 
-  it('keeps the user id after a restart, even if the profile has never loaded', async () => {
+  it('keeps the session and the user id after a restart, even if the profile has never loaded', async () => {
     const { services, tables } = await startTestApp();
     await services.currentUser.setUserId(7);
     await services.currentUser.setToken('token-7');
     const restarted = await startTestApp({
-      preferences: { token: 'token-7' },
+      preferences: await readTable(tables.protected),
       replies: await readTable(tables.api_cache),
     });
-    expect(restarted.services.currentUser).toMatchObject({ userId: 7, hasSession: false });
+    const { currentUser } = restarted.services;
+    expect(currentUser).toMatchObject({ token: 'token-7', userId: 7, hasSession: false });
   });
 
   it('doesn’t count as logged in until the server has created their chat account', async () => {

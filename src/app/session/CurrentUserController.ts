@@ -234,7 +234,9 @@ export class CurrentUserController implements ApiSession {
     // A slow reply to an earlier request must not replace newer data.
     if (requestedAt < this.requestedAt[part]) return true;
     this.requestedAt[part] = requestedAt;
-    runInAction(() => Object.assign(this, { [part]: reply, isDeletionPending: false }));
+    runInAction(() => Object.assign(this, { [part]: reply }));
+    // The account still exists, so the server hasn't received the request to delete it.
+    this.isDeletionPending = false;
     return true;
   }
 }
