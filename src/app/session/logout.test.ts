@@ -1,5 +1,5 @@
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { Search } from '@/api/client/search';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
@@ -7,6 +7,7 @@ import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { navigator } from '../navigation/Navigator';
 import { mutationQueueOf } from '../sync/MutationQueue';
+import { t } from '../texts/texts';
 import { readTable, signedIn, startFakeClockAndOpenRoot } from './testSession';
 
 /** The message with which the server ends an expired session. */
@@ -43,7 +44,7 @@ describe('a logout', () => {
     ]);
   });
 
-  it('hides the errors of requests that fail because the user is being logged out', async () => {
+  it('hides the errors of failed requests until the login page opens', async () => {
     const { services } = await startTestApp({ ...signedIn, backEnd });
     await services.currentUser.logout({ message: SESSION_EXPIRED });
     expect(overlay.isBlocking).toBe(true);
@@ -55,6 +56,9 @@ describe('a logout', () => {
     await vi.advanceTimersByTimeAsync(2000);
     expect(overlay.isBlocking).toBe(false);
     expect(navigator.currentRouteName).toBe('/login_login_main');
+    onTestFinished(overlay.closeToast);
+    await Search.getCallingTop5();
+    expect(overlay.toast?.text).toBe(t('featureUnavailable'));
   });
 
   it('removes all data of the account from the phone if the account was deleted', async () => {
