@@ -2,6 +2,8 @@ import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { createDeferred } from '@/app/createDeferred';
+import { navigator } from '@/app/navigation/Navigator';
+import { t } from '@/app/texts/texts';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { HomeController } from '../home/HomeController';
@@ -108,6 +110,17 @@ describe('a pin (a place on the map where others see the user)', () => {
     await adding;
     const added = pins.list.find(({ number }) => number === unplaced.number);
     expect(added).toMatchObject({ position: expect.anything(), isOn: true });
+  });
+
+  it('isn’t reported as used up if the pin can’t be loaded', async () => {
+    const { services, pins, server } = await openPins();
+    pins.list = pins.list.slice(0, 1);
+    server.state = 'is offline';
+    overlay.closeToast();
+    void addPin(new HomeController(services));
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(overlay.toast?.text).toBe(t('serviceUnavailable'));
+    expect(navigator.openLayers).toEqual([]);
   });
 });
 

@@ -18,7 +18,8 @@ export async function addPin(home: HomeController): Promise<void> {
     await navigator.openLayer({ kind: 'dialog', view: () => <PinOfferDialog home={home} /> });
     return;
   }
-  if (pins.list.length === 0) return;
+  const hasFailedToLoad = pins.list.length < pinCount;
+  if (hasFailedToLoad) return;
   showToast(t(pinCount < MAX_PINS ? 'pinsUsedUpGetMore' : 'pinsUsedUp'));
   await openPinList(home);
 }
