@@ -12,7 +12,7 @@ import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';
 import { PicturePage } from '@/ui_kit/layout/PicturePage';
 import { memberTitle } from './memberTitle';
-import { type Privilege, privilegeSections } from './privileges';
+import { centerSections, type VipPerk } from './perks';
 import { usePerkIcon } from './usePerkIcon';
 import styles from './VipCenterPage.module.css';
 
@@ -29,11 +29,11 @@ export default observer(function VipCenterPage() {
   return (
     <PicturePage pictureHeight={200} testId="vip_center">
       <MemberCard />
-      {privilegeSections.map(({ title, privileges }) => (
+      {centerSections.map(({ title, perks }) => (
         <section key={title} className={styles.section}>
           <h2 className={styles.heading}>{t(title)}</h2>
-          {privileges.map((privilege) => (
-            <VipPrivilegeRow key={privilege.icon} privilege={privilege} />
+          {perks.map((perk) => (
+            <PerkRow key={perk.icon} perk={perk} />
           ))}
         </section>
       ))}
@@ -81,12 +81,12 @@ function membershipStatus({ isVip, membership }: Services['currentUser']): strin
   return expireTime && t('vipExpires', { x: expireTime });
 }
 
-const VipPrivilegeRow = observer(function VipPrivilegeRow({ privilege }: { privilege: Privilege }) {
-  const { icon, title, hint, switchName } = privilege;
+const PerkRow = observer(function PerkRow({ perk }: { perk: VipPerk }) {
+  const { title, hint, switchName } = perk.center;
   const switches = useSwitches();
   return (
-    <div className={styles.privilege}>
-      <AppImage source="asset" path={usePerkIcon(icon)} width={28} height={28} />
+    <div className={styles.perk}>
+      <AppImage source="asset" path={usePerkIcon(perk.icon)} width={28} height={28} />
       <p>
         <b>{t(title)}</b>
         <small>{t(hint)}</small>

@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { perkGroups, type VipPerk } from './perks';
+import { offerGroups, type VipPerk } from './perks';
 import styles from './VipIntroPanel.module.css';
 import type { VipPurchaseController } from './VipPurchaseController';
 
@@ -38,7 +38,7 @@ export const VipIntroPanel = observer(function VipIntroPanel({
   return (
     <div className={styles.panel} data-testid="vip_intro">
       <div ref={tabs} className={styles.tabs}>
-        {perkGroups.map(({ title }, index) => (
+        {offerGroups.map(({ title }, index) => (
           <Pressable
             key={title}
             className={styles.tab}
@@ -85,18 +85,18 @@ const Slides = observer(function Slides(props: { perks: readonly VipPerk[]; firs
       onTouchEnd={setTouched(false)}
       onTouchCancel={setTouched(false)}
     >
-      {perks.map((perk) => (
-        <figure key={perk.icon} className={styles.slide}>
+      {perks.map(({ icon, offer }) => (
+        <figure key={icon} className={styles.slide}>
           <AppImage
             source="asset"
-            path={`assets/source/vip_${perk.picture}.webp`}
+            path={`assets/source/vip_${offer.picture}.webp`}
             width={335}
             height={355}
             fit="cover"
           />
           <figcaption>
-            <strong>{t(perk.slideTitle ?? perk.title)}</strong>
-            {t(perk.hint)}
+            <strong>{t(offer.slideTitle ?? offer.title)}</strong>
+            {t(offer.hint)}
           </figcaption>
         </figure>
       ))}

@@ -3,7 +3,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { perkGroups, type VipPerk } from './perks';
+import { offerGroups, type VipPerk } from './perks';
 import { usePerkIcon } from './usePerkIcon';
 import { VipIntroPanel } from './VipIntroPanel';
 import styles from './VipPerksSection.module.css';
@@ -21,7 +21,7 @@ export const VipPerksSection = observer(function VipPerksSection(props: { purcha
     <section>
       <h2 className={styles.heading}>{t('vipPerks')}</h2>
       <div className={styles.chips}>
-        {perkGroups.map(({ title }, index) => (
+        {offerGroups.map(({ title }, index) => (
           <Pressable
             key={title}
             className={styles.chip}
@@ -43,22 +43,23 @@ export const VipPerksSection = observer(function VipPerksSection(props: { purcha
 
 const VipPerkTile = observer(function VipPerkTile({ perk, onClick }: { perk: VipPerk; onClick: () => void }) {
   const icon = usePerkIcon(perk.icon);
+  const { title, badge } = perk.offer;
   return (
     <Pressable className={styles.perk} onClick={onClick}>
       <span className={styles.disc}>
         <AppImage source="asset" path="assets/images/vip_power_bg.svg" width={35} height={35} />
         <AppImage className={styles.icon} source="asset" path={icon} width={25} height={25} />
-        {perk.badge && (
+        {badge && (
           <AppImage
-            className={styles[perk.badge]}
+            className={styles[badge]}
             source="asset"
-            path={`assets/images/vip_center_${perk.badge}.svg`}
+            path={`assets/images/vip_center_${badge}.svg`}
             width={27}
-            height={perk.badge === 'hot' ? 17 : 14}
+            height={badge === 'hot' ? 17 : 14}
           />
         )}
       </span>
-      <span className={styles.name}>{t(perk.title)}</span>
+      <span className={styles.name}>{t(title)}</span>
     </Pressable>
   );
 });

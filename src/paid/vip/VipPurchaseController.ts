@@ -7,7 +7,7 @@ import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
 import { purchasesOf } from '../Purchases';
 import type { PaymentMethod } from '../paymentServices';
-import { perkGroups, type VipPerk } from './perks';
+import { offerGroups, type VipPerk } from './perks';
 import { newcomerPlan, regularPlans, type VipPlan } from './plans';
 
 const SECONDS_PER_DAY = 86_400;
@@ -62,9 +62,9 @@ export class VipPurchaseController implements PageController {
 
   /** Returns those perks of a group that come with the selected plan. */
   perksInGroup(group: number): readonly VipPerk[] {
-    const { perks } = perkGroups[group]!;
+    const { perks } = offerGroups[group]!;
     const isForNewcomers = this.selectedPlan === newcomerPlan;
-    return isForNewcomers ? perks.filter((perk) => !perk.isExcludedForNewcomers) : perks;
+    return isForNewcomers ? perks.filter(({ offer }) => !offer.isExcludedForNewcomers) : perks;
   }
 
   async buyVipPlan(method: PaymentMethod): Promise<void> {

@@ -1,85 +1,163 @@
 import type { TextKey } from '@/app/texts/texts';
+import type { SwitchName } from '@/settings/switches/switches';
 
-/**
- * A perk of the membership, as advertised on the purchase page. The VIP center lists the same perks with other
- * texts (see `privilegeSections`).
- */
+/** A perk of the membership. The purchase page and the VIP center describe it with different texts. */
 export interface VipPerk {
   /** Part of the icon's file name. See `usePerkIcon`. */
   icon: string;
-  /** The picture in `VipIntroPanel`: the part of its file name that differs between perks. */
-  picture: string;
-  title: TextKey;
-  /** The title in `VipIntroPanel`, if it differs from `title`. */
-  slideTitle?: TextKey;
-  hint: TextKey;
-  badge?: 'hot' | 'new';
-  isExcludedForNewcomers?: boolean;
+  /** How the purchase page advertises the perk. */
+  offer: {
+    title: TextKey;
+    hint: TextKey;
+    /** The picture in `VipIntroPanel`: the part of its file name that differs between perks. */
+    picture: string;
+    /** The title in `VipIntroPanel`, if it differs from `title`. */
+    slideTitle?: TextKey;
+    badge?: 'hot' | 'new';
+    isExcludedForNewcomers?: boolean;
+  };
+  /** How the VIP center explains the perk to members. */
+  center: {
+    title: TextKey;
+    hint: TextKey;
+    /** Turns the perk on and off. Perks without a switch are always on. */
+    switchName?: SwitchName;
+  };
 }
 
-interface VipPerkGroup {
+export const perks = {
+  nearby: {
+    icon: 'nearby',
+    offer: { picture: '1_1', title: 'vipPerkNearby', hint: 'vipPerkNearbyHint', badge: 'hot' },
+    center: { title: 'vipCenterNearby', hint: 'vipCenterNearbyHint' },
+  },
+  sparks: {
+    icon: 'spark',
+    offer: {
+      picture: '1_2',
+      title: 'vipPerkSparks',
+      hint: 'vipPerkSparksHint',
+      badge: 'new',
+      isExcludedForNewcomers: true,
+    },
+    center: { title: 'vipPerkSparks', hint: 'vipCenterSparksHint' },
+  },
+  filters: {
+    icon: 'filter',
+    offer: { picture: '1_3', title: 'vipPerkFilters', hint: 'vipPerkFiltersHint' },
+    center: { title: 'vipPerkFilters', hint: 'vipCenterFiltersHint' },
+  },
+  unfollows: {
+    icon: 'unfollow',
+    offer: { picture: '1_4', title: 'vipPerkUnfollows', hint: 'vipPerkUnfollowsHint' },
+    center: { title: 'vipCenterUnfollows', hint: 'vipCenterUnfollowsHint', switchName: 'pushUnfollow' },
+  },
+  visitors: {
+    icon: 'visit',
+    offer: {
+      picture: '1_5',
+      title: 'vipPerkMoreVisitors',
+      slideTitle: 'vipPerkVisitors',
+      hint: 'vipPerkVisitorsHint',
+    },
+    center: { title: 'vipCenterVisitors', hint: 'vipCenterVisitorsHint' },
+  },
+  hiddenOnline: {
+    icon: 'online',
+    offer: { picture: '2_1', title: 'vipPerkHideOnline', hint: 'vipPerkHideOnlineHint', badge: 'hot' },
+    center: { title: 'vipCenterHideOnline', hint: 'vipCenterHideOnlineHint', switchName: 'hiddenOnline' },
+  },
+  hiddenDistance: {
+    icon: 'distance',
+    offer: { picture: '2_2', title: 'privacyHideDistance', hint: 'vipPerkHideDistanceHint', badge: 'hot' },
+    center: {
+      title: 'vipCenterHideDistance',
+      hint: 'vipCenterHideDistanceHint',
+      switchName: 'hiddenLocation',
+    },
+  },
+  stealthRead: {
+    icon: 'message',
+    offer: { picture: '2_3', title: 'vipPerkStealthRead', hint: 'vipPerkStealthReadHint' },
+    center: {
+      title: 'vipCenterStealthChat',
+      hint: 'vipCenterStealthChatHint',
+      switchName: 'disableReadReceiptForStranger',
+    },
+  },
+  incognitoVisit: {
+    icon: 'foot',
+    offer: { picture: '2_4', title: 'vipPerkIncognitoVisit', hint: 'vipPerkIncognitoVisitHint' },
+    center: { title: 'incognitoVisit', hint: 'vipCenterIncognitoVisitHint', switchName: 'StealthMode' },
+  },
+  albumProtection: {
+    icon: 'album',
+    offer: { picture: '2_5', title: 'vipPerkAlbum', hint: 'vipPerkAlbumHint' },
+    center: { title: 'vipPerkAlbum', hint: 'vipCenterAlbumHint', switchName: 'preventSaveAvatarAlbum' },
+  },
+  noAds: {
+    icon: 'ad',
+    offer: { picture: '3_1', title: 'vipPerkNoAds', hint: 'vipPerkNoAdsHint', badge: 'hot' },
+    center: { title: 'vipPerkNoAds', hint: 'vipCenterNoAdsHint' },
+  },
+  blockList: {
+    icon: 'block',
+    offer: { picture: '3_2', title: 'vipPerkBlockList', hint: 'vipPerkBlockListHint' },
+    center: { title: 'vipCenterBlockList', hint: 'vipCenterBlockListHint' },
+  },
+  badge: {
+    icon: 'icon',
+    offer: { picture: '4_1', title: 'vipPerkBadge', hint: 'vipPerkBadgeHint', badge: 'hot' },
+    center: { title: 'vipCenterBadge', hint: 'vipCenterBadgeHint', switchName: 'showVip' },
+  },
+  cover: {
+    icon: 'homeback',
+    offer: { picture: '4_2', title: 'vipPerkCover', hint: 'vipPerkCoverHint' },
+    center: { title: 'vipPerkCover', hint: 'vipCenterCoverHint' },
+  },
+} satisfies Record<string, VipPerk>;
+
+interface PerkGroup {
   title: TextKey;
-  perks: VipPerk[];
+  perks: readonly VipPerk[];
 }
 
-export const perkGroups: readonly VipPerkGroup[] = [
+/** The tabs of the purchase page. */
+export const offerGroups: readonly PerkGroup[] = [
   {
     title: 'vipGroupDating',
-    perks: [
-      { icon: 'nearby', picture: '1_1', title: 'vipPerkNearby', hint: 'vipPerkNearbyHint', badge: 'hot' },
-      {
-        icon: 'spark',
-        picture: '1_2',
-        title: 'vipPerkSparks',
-        hint: 'vipPerkSparksHint',
-        badge: 'new',
-        isExcludedForNewcomers: true,
-      },
-      { icon: 'filter', picture: '1_3', title: 'vipPerkFilters', hint: 'vipPerkFiltersHint' },
-      { icon: 'unfollow', picture: '1_4', title: 'vipPerkUnfollows', hint: 'vipPerkUnfollowsHint' },
-      {
-        icon: 'visit',
-        picture: '1_5',
-        title: 'vipPerkMoreVisitors',
-        slideTitle: 'vipPerkVisitors',
-        hint: 'vipPerkVisitorsHint',
-      },
-    ],
+    perks: [perks.nearby, perks.sparks, perks.filters, perks.unfollows, perks.visitors],
   },
   {
     title: 'vipGroupPrivacy',
     perks: [
-      {
-        icon: 'online',
-        picture: '2_1',
-        title: 'vipPerkHideOnline',
-        hint: 'vipPerkHideOnlineHint',
-        badge: 'hot',
-      },
-      {
-        icon: 'distance',
-        picture: '2_2',
-        title: 'privacyHideDistance',
-        hint: 'vipPerkHideDistanceHint',
-        badge: 'hot',
-      },
-      { icon: 'message', picture: '2_3', title: 'vipPerkStealthRead', hint: 'vipPerkStealthReadHint' },
-      { icon: 'foot', picture: '2_4', title: 'vipPerkIncognitoVisit', hint: 'vipPerkIncognitoVisitHint' },
-      { icon: 'album', picture: '2_5', title: 'vipPerkAlbum', hint: 'vipPerkAlbumHint' },
+      perks.hiddenOnline,
+      perks.hiddenDistance,
+      perks.stealthRead,
+      perks.incognitoVisit,
+      perks.albumProtection,
     ],
   },
+  { title: 'vipGroupAntiHarassment', perks: [perks.noAds, perks.blockList] },
+  { title: 'vipGroupPersonal', perks: [perks.badge, perks.cover] },
+];
+
+/** The sections of the VIP center. */
+export const centerSections: readonly PerkGroup[] = [
+  { title: 'vipCenterPrivacy', perks: [perks.hiddenOnline, perks.albumProtection, perks.hiddenDistance] },
+  { title: 'vipCenterHistory', perks: [perks.incognitoVisit, perks.stealthRead] },
   {
-    title: 'vipGroupAntiHarassment',
+    title: 'vipCenterPrivileges',
     perks: [
-      { icon: 'ad', picture: '3_1', title: 'vipPerkNoAds', hint: 'vipPerkNoAdsHint', badge: 'hot' },
-      { icon: 'block', picture: '3_2', title: 'vipPerkBlockList', hint: 'vipPerkBlockListHint' },
-    ],
-  },
-  {
-    title: 'vipGroupPersonal',
-    perks: [
-      { icon: 'icon', picture: '4_1', title: 'vipPerkBadge', hint: 'vipPerkBadgeHint', badge: 'hot' },
-      { icon: 'homeback', picture: '4_2', title: 'vipPerkCover', hint: 'vipPerkCoverHint' },
+      perks.badge,
+      perks.unfollows,
+      perks.nearby,
+      perks.visitors,
+      perks.filters,
+      perks.noAds,
+      perks.blockList,
+      perks.sparks,
+      perks.cover,
     ],
   },
 ];

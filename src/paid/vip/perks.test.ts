@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest';
+import { centerSections, offerGroups, perks } from './perks';
+
+it.each([
+  ['the purchase page', offerGroups],
+  ['the VIP center', centerSections],
+])('%s lists each perk of the membership once', (_, groups) => {
+  const listed = groups.flatMap((group) => group.perks.map(({ icon }) => icon));
+  expect(listed.toSorted()).toEqual(
+    Object.values(perks)
+      .map(({ icon }) => icon)
+      .toSorted(),
+  );
+});
