@@ -5,8 +5,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
-import { openAppSettings } from '@/device/appSettings';
-import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
+import { ensureLocationPermission, explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import type { Region } from '../Region';
 import { RegionContent } from './RegionContent';
 import { UserRegion } from './UserRegion';
@@ -69,15 +68,9 @@ export class CityTabController implements PageController {
     void this.refreshContent();
   }
 
-  /** Asks for the location permission. If the user has denied it before, opens the phone's settings. */
-  async allowLocation(): Promise<void> {
-    const { location } = this.services;
-    if (!(await explainPermission(this.services, 'nearbyUsers'))) return;
-    if (!(await location.checkPermission())) {
-      await openAppSettings();
-      if (!(await location.checkPermission({ mayAsk: false }))) return;
-    }
-    await this.userRegion.locate();
+  /** Finds the region where the user is. Asks for the location permission first if it is missing. */
+  async locateUser(): Promise<void> {
+    if (await ensureLocationPermission(this.services)) await this.userRegion.locate();
   }
 
   /**

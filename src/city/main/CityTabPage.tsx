@@ -61,7 +61,7 @@ const NoRegionView = observer(function NoRegionView({ city }: CityProps) {
       <Icon name="assets/images/city_location_15.svg" width={48} color="var(--faint)" />
       <h2>{t(isAllowed ? 'locationNotFound' : 'locationUnavailable')}</h2>
       {!isAllowed && <p>{t('locationUnavailableHint')}</p>}
-      <AppButton {...buttonSize} onClick={() => void city.allowLocation()}>
+      <AppButton {...buttonSize} onClick={() => void city.locateUser()}>
         {t(isAllowed ? 'retry' : 'regionEnableLocation')}
       </AppButton>
       <AppButton {...buttonSize} kind="secondary" onClick={() => void city.openRegionSwitcher()}>

@@ -110,20 +110,14 @@ const Regions = observer(function Regions({ switcher, onChoose }: ListProps) {
   );
 });
 
-/**
- * A button that selects the region where the user is. If this region is unknown, the button asks for the
- * location permission instead.
- */
+/** A button that selects the region where the user is. If this region is unknown, the button finds it first. */
 const CurrentRegion = observer(function CurrentRegion({ onChoose }: Pick<ListProps, 'onChoose'>) {
   const city = useCity();
   const { region } = city.userRegion;
   return (
     <section className={styles.here}>
       <h2>{t('currentLocation')}</h2>
-      <Pressable
-        className={styles.chip}
-        onClick={() => (region ? onChoose(region) : void city.allowLocation())}
-      >
+      <Pressable className={styles.chip} onClick={() => (region ? onChoose(region) : void city.locateUser())}>
         <AppImage source="asset" path="assets/images/city_location_15.svg" width={15} />
         {region ? regionName(region.name) : t('regionEnableLocation')}
       </Pressable>

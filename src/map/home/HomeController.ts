@@ -3,8 +3,7 @@ import { guides } from '@/app/navigation/guides';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { isTeenModeOn } from '@/app/navigation/teenMode';
 import type { Services } from '@/app/services';
-import { openAppSettings } from '@/device/appSettings';
-import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
+import { ensureLocationPermission } from '@/ui_kit/permissions/ensurePermission';
 import { onUserTravel } from '../distances';
 import type { NearbyFilter } from '../NearbyFilter';
 import { makeNearbyList } from '../near/makeNearbyList';
@@ -125,13 +124,8 @@ export class HomeController implements PageController {
     await this.pinPlacement.show(pin);
   }
 
-  /** Asks for the location permission. If the user has denied it before, opens the phone's settings. */
-  async allowLocation(): Promise<void> {
-    const { location } = this.services;
-    if (!(await explainPermission(this.services, 'nearbyUsers'))) return;
-    if (await location.checkPermission()) return;
-    await openAppSettings();
-    await location.checkPermission({ mayAsk: false });
+  askForLocation(): void {
+    void ensureLocationPermission(this.services);
   }
 
   show(view: HomeView): void {
@@ -153,7 +147,7 @@ export class HomeController implements PageController {
   toggleFilterPanel(): void {
     if (this.isFilterPanelOpen) this.isFilterPanelOpen = false;
     else if (this.locationAccess === 'granted') this.isFilterPanelOpen = true;
-    else void this.allowLocation();
+    else this.askForLocation();
   }
 
   /** Called when the map is first shown, and whenever the user returns to its tab. */

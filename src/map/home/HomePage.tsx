@@ -19,7 +19,7 @@ export default observer(function HomePage() {
   return (
     <div className={styles.page} data-view={view} data-testid="map_main">
       {locationAccess === 'unknown' && <PermissionCheckView />}
-      {locationAccess === 'refused' && <NoLocationView onNext={() => void home.allowLocation()} />}
+      {locationAccess === 'refused' && <NoLocationView onNext={home.askForLocation} />}
       {locationAccess === 'granted' && (
         <div className={styles.strip}>
           <div className={styles.view} inert={view !== 'map'}>

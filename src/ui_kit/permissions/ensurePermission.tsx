@@ -84,6 +84,20 @@ export async function explainPermission(
   return isAgreed === true;
 }
 
+/**
+ * Asks for the location permission, so that the app can find people nearby. If the user has denied it before,
+ * opens the phone's settings. Returns whether the app has the permission.
+ */
+export async function ensureLocationPermission(
+  services: Pick<Services, 'store' | 'location'>,
+): Promise<boolean> {
+  const { location } = services;
+  if (!(await explainPermission(services, 'nearbyUsers'))) return false;
+  if (await location.checkPermission()) return true;
+  await openAppSettings();
+  return location.checkPermission({ mayAsk: false });
+}
+
 async function offerSettings(reason: string): Promise<void> {
   const isAccepted = await showConfirmDialog({
     title: t('permissionNeeded'),
