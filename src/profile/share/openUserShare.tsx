@@ -37,7 +37,10 @@ const UserShareSheet = observer(function UserShareSheet(props: UserShareOptions 
         fetchLink: () => User.shareUser(userId),
         // The link shows the avatar to people outside the app, so a moderator must have approved it.
         canShareLink: ({ image }) => !isUnderReview(image),
-        explainRefusal: (link) => link && showToast(t('avatarReviewWait')),
+        explainRefusal(link) {
+          // If the link couldn't be loaded, the API client has already shown the error.
+          if (link) showToast(t('avatarReviewWait'));
+        },
       }),
   );
   return (

@@ -7,11 +7,17 @@ import { pickImages } from '@/media/pickImages';
 import { uploadImage } from '@/media/upload/uploadImage';
 import type { PlaceForm } from './PlaceForm';
 
-/** The fields of the form that contain a picture. */
+/**
+ * The fields of the form that contain a picture: the URL of the published picture, or the local path of a new
+ * one that isn't uploaded yet.
+ */
 export type PictureField = 'logoUrl' | 'coverUrl';
 
 const pictureFields = ['logoUrl', 'coverUrl'] as const;
 const sizesPx = { logoUrl: { width: 450, height: 450 }, coverUrl: { width: 1225, height: 450 } };
+
+/** Sent in place of a picture's path if the user hasn't changed the picture. */
+const KEEP_PUBLISHED = '';
 
 type UploadedPaths = Readonly<Record<string, string>>;
 
@@ -63,10 +69,7 @@ export class PlacePictures {
     }
   }
 
-  /**
-   * Uploads the new pictures, and resolves to their paths on the server. The path of an unchanged picture is
-   * empty: the server then keeps the published one.
-   */
+  /** Uploads the new pictures. Resolves to the values to send: their paths on the server, or `KEEP_PUBLISHED`. */
   async upload(): Promise<Pick<ApplyClubReq, PictureField>> {
     const { logoUrl, coverUrl } = this.form.place;
     const [logo, cover] = await Promise.all([this.uploadIfNew(logoUrl), this.uploadIfNew(coverUrl)]);
@@ -80,7 +83,7 @@ export class PlacePictures {
   }
 
   private async uploadIfNew(path: string): Promise<string> {
-    if (!isLocalPath(path)) return '';
+    if (!isLocalPath(path)) return KEEP_PUBLISHED;
     const uploadedPath = this.uploadedPaths[path];
     if (uploadedPath) return uploadedPath;
     const file = await this.services.device.files.find(path);
