@@ -37,7 +37,7 @@ export async function startTestEditor(storage: StoredData = {}) {
     /** The number of requests that have failed because the server was unreachable. */
     failedRequests: 0,
     refusesUpdates: false,
-    /** The server's response to `getInfo`. `updateAlbum` changes it, but `updateInfo` doesn't. */
+    /** The server's response to `getInfo`. Contains all updates that the server has accepted. */
     profile: Promise.resolve<object>(serverProfile),
     /** Delays the profile until the returned function is called. */
     delayProfile(profile: object = serverProfile): () => void {
@@ -51,8 +51,9 @@ export async function startTestEditor(storage: StoredData = {}) {
     server.failedRequests++;
     throw new ConnectError('', Code.Unavailable);
   };
-  const checkUpdate = () => {
+  const applyUpdate = (changes: object) => {
     if (server.refusesUpdates) throw new ConnectError('不行', Code.FailedPrecondition);
+    server.profile = server.profile.then((profile) => ({ ...profile, ...changes }));
   };
   const { services } = await startTestApp({
     // Use a new session each time, because some API calls are throttled per session.
@@ -69,14 +70,13 @@ export async function startTestEditor(storage: StoredData = {}) {
           getBanInfoList: () => ({}),
           getProfile: () => ({ userId: 7, imUid: 'quon-7', nickname: '浩然' }),
           updateInfo(request) {
-            checkUpdate();
+            applyUpdate(request);
             saves.push(request);
             return {};
           },
           updateAlbum(request) {
-            checkUpdate();
+            applyUpdate(request);
             albums.push(request);
-            server.profile = Promise.resolve({ ...serverProfile, privateAlbum: request.privateAlbum });
             return {};
           },
         },

@@ -151,6 +151,10 @@ export class UserProfile {
     });
   }
 
+  /**
+   * Stores a reply. Other pages also show the facts about the person and the user's own photos, so the stores
+   * of the whole app get these parts, too.
+   */
   private merge(reply: GetHomepageReply, requestedAt: number): void {
     runInAction(() => {
       this.detailsStore.merge(this.userId, reply, requestedAt);
