@@ -13,7 +13,7 @@ interface SendStatusMarkProps {
 /** Shows that one of the user's messages is being sent, was refused or couldn't be sent. */
 export const SendStatusMark = observer(function SendStatusMark({ status, onResend }: SendStatusMarkProps) {
   if (status === MessageStatus.sending) return <span className={styles.sending} role="status" />;
-  if (isRefusal(status)) return <span className={styles.refused} />;
+  if (hasExclamationPoint(status)) return <span className={styles.refused} />;
   const picture = <AppImage source="asset" path="assets/images/convo_bubble_resend_16.svg" width={16} />;
   if (status !== MessageStatus.failed) return picture;
   return (
@@ -23,5 +23,9 @@ export const SendStatusMark = observer(function SendStatusMark({ status, onResen
   );
 });
 
-/** The server's status codes for refused messages. `refusalText` explains only some of them. */
-const isRefusal = (status: number) => (status >= 3 && status <= 9) || status === 26 || status === 27;
+/**
+ * Whether the server's status code is one that shows an exclamation point. Some refusals have other codes, such
+ * as `strangerLimitReached`.
+ */
+const hasExclamationPoint = (status: number) =>
+  (status >= 3 && status <= 9) || status === 26 || status === 27;

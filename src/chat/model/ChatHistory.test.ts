@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { ImChannel } from '@/api/client/im';
+import { createDeferred } from '@/app/createDeferred';
 import { ChannelType } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
 import { eventually, PhoneStorage } from '@/im/service/testWorld';
@@ -60,10 +61,25 @@ describe('ChatHistory', () => {
     const chat = openChat(app);
     await receive(chat, 'before');
     app.im.onAppPaused({ keepConnection: false });
+    // After a minute, the server no longer remembers which messages the phone has received.
+    for (const device of world.backend.messenger.chats.devices.of(ann.uid)) device.close();
     const missed = numbers(230);
     for (const text of missed) world.say(ben, ann, text);
     app.im.onAppResumed();
     await eventually(() => expect(textsOf(chat)).toEqual(['before', ...missed]));
+  });
+
+  it('shows no cleared messages if a page was loading while the user cleared the chat', async () => {
+    const { chat } = await openLongChat();
+    const response = createDeferred<undefined>();
+    const request = vi.spyOn(ImChannel, 'syncMsg').mockReturnValueOnce(response.promise);
+    const loading = chat.history.loadMore(250);
+    await eventually(() => expect(request).toHaveBeenCalled());
+    await chat.actions.clearAll();
+    response.resolve(undefined);
+    await loading;
+    await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
+    expect(textsOf(chat)).toEqual([]);
   });
 
   it('loads missing messages after a reconnect', async () => {

@@ -10,7 +10,10 @@ import type { MessageSender } from '../input/ChatInputTarget';
 import { voicePlayerOf } from './VoicePlayer';
 import { type Voice, VoiceSender } from './VoiceSender';
 
-/** A recording is sent automatically when it reaches this length. */
+/**
+ * A recording is sent automatically when it reaches this length, even if the user's finger has slid away from
+ * the button.
+ */
 const MAX_SECONDS = 59;
 const TICK_MS = 200;
 /**

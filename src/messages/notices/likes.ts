@@ -6,7 +6,10 @@ import { peopleListOptions } from '@/people/peopleListOptions';
 import { commentStoreOf } from '@/post/comments/Comment';
 import { NoticeList } from './NoticeList';
 
-/** Likes of the user's posts and comments. Comments that the user has deleted are left out. */
+/**
+ * Likes of the user's posts and comments. Likes of deleted comments are left out. Likes of deleted posts stay,
+ * as on the server.
+ */
 export function likes(services: Services): NoticeList<SdLike> {
   const pages = peopleListOptions(
     peopleOf(services),

@@ -30,7 +30,7 @@ describe('the list of new fans', () => {
     await untilUnreadIs(followers, 0);
   });
 
-  it('removes fans whose accounts were deleted', async () => {
+  it('hides fans whose accounts were deleted, and tells the server to remove them', async () => {
     const [ben, deleted] = [world.person('本'), world.person('走了')];
     for (const person of [ben, deleted]) receiveFollowFrom(person);
     await untilUnreadIs(followers, 2);

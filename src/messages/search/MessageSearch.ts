@@ -53,6 +53,7 @@ export class MessageSearch implements PageController {
     return this.text.trim();
   }
 
+  /** Searches once the user stops typing. The results stay when the user empties the search field. */
   setText(text: string): void {
     const { keyword } = this;
     this.text = text;
