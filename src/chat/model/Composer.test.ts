@@ -9,7 +9,7 @@ import { t } from '@/app/texts/texts';
 import type { ImClient } from '@/im/client/ImClient';
 import { ChannelType, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { EmojiContent, ImageContent, TextContent } from '@/im/contents';
-import { eventually, PhoneStorage, type TestApp } from '@/im/service/testWorld';
+import { chatWith, eventually, PhoneStorage, resetNavigator, type TestApp } from '@/im/service/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { StickerIndex } from '@/ui_kit/richtext/stickers';
 import type { ChatModel } from './ChatModel';
@@ -75,6 +75,40 @@ describe('Composer', () => {
     await Promise.all(taps);
     expect(textsOf(reopened)).toEqual(['hello']);
     expect(reopened.composer.input.text).toBe('');
+  });
+
+  it('keeps a text in the stored draft while the app checks whether the user is banned', async () => {
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
+    await eventually(() => expect(chat.channel).toBeDefined());
+    const banCheck = delayBanCheck(app);
+    const sending = send(chat, 'hello');
+    await chat.saveDraft();
+    const storedText = async () => (await app.im.channels.getChannel(chatWith(ben)))?.extra?.draftText;
+    expect(await storedText()).toBe('hello');
+    banCheck.resolve(notBanned);
+    await sending;
+    await eventually(async () => expect(await storedText()).toBeUndefined());
+  });
+
+  it.each<[string, (chat: ChatModel) => Promise<unknown>]>([
+    ['text', (chat) => send(chat, 'hello')],
+    ['photo', (chat) => chat.composer.sendContent(photo)],
+  ])('doesn’t send a %s from the next account if the user switches accounts at once', async (_, sendIt) => {
+    const app = await world.startApp(ann);
+    const cat = world.person('猫');
+    const chat = openChat(app, cat.uid);
+    await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
+    const banCheck = delayBanCheck(app);
+    const sending = sendIt(chat);
+    resetNavigator();
+    await app.services.currentUser.logout();
+    await app.logIn(ben);
+    await app.im.ensureStarted();
+    const sendMessage = vi.spyOn(app.im.messages, 'sendMessage');
+    banCheck.resolve(notBanned);
+    await sending;
+    expect(sendMessage).not.toHaveBeenCalled();
   });
 
   it('still sends waiting texts after the app was killed and restarted', async () => {

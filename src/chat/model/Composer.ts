@@ -22,6 +22,8 @@ export class Composer implements ChatInputTarget, MessageSender {
   readonly panels: InputPanels;
   readonly functions: readonly ChatFunction[];
   readonly voice?: VoiceInput;
+  /** Aborted when the user logs out. Unsent messages must not be sent from the next account. */
+  private readonly session: AbortSignal;
   /**
    * Messages that are sent together, such as several photos, share one check. Otherwise, the user would see
    * the same dialog several times.
@@ -37,6 +39,7 @@ export class Composer implements ChatInputTarget, MessageSender {
     private readonly scrolling: MessageScrolling,
   ) {
     const { services, kind, channel } = context;
+    this.session = services.currentUser.session.signal;
     this.draft = new ChatDraft(context);
     this.panels = new InputPanels(this.input);
     this.functions = chatFunctions(services, this, kind.hasPartner);
@@ -94,13 +97,11 @@ export class Composer implements ChatInputTarget, MessageSender {
    */
   async sendText(): Promise<void> {
     const { draft, context } = this;
-    const { signal } = context.services.currentUser.session;
     draft.queueText();
     // Reopen the database if another window has closed it, because text messages can't be sent without it.
     void context.im.untilStoreOpen();
     const canSend = await this.ensureCanSend();
-    const hasLoggedOut = signal.aborted;
-    if (hasLoggedOut) return;
+    if (this.session.aborted) return;
     if (canSend) await draft.sendQueue((text, quoted) => this.send(TextContent.create({ text }), quoted));
     else draft.returnQueueToInput();
   }
@@ -114,7 +115,9 @@ export class Composer implements ChatInputTarget, MessageSender {
     if (!(await this.ensureCanSend())) return false;
     // If the database is open, send the message without another `await`. Otherwise, a text that the user has
     // written since could be sent first.
-    if (im.isStoreOpen() || (await im.untilStoreOpen())) return this.send(content);
+    const isStoreOpen = im.isStoreOpen() || (await im.untilStoreOpen());
+    if (this.session.aborted) return false;
+    if (isStoreOpen) return this.send(content);
     showToast(t('errorOccurred'));
     return false;
   }
