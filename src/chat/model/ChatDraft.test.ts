@@ -5,7 +5,7 @@ import { ChannelType, type MessageRecord } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { eventually, PhoneStorage, type TestApp, waitForUnwantedEffects } from '@/im/service/testWorld';
 import { personChat, supportChat } from './chatKinds';
-import { ann, ben, openChat, receive, startWorldForEachTest, world } from './testChat';
+import { ann, ben, openChat, recallAsBen, receive, startWorldForEachTest, world } from './testChat';
 
 startWorldForEachTest();
 
@@ -156,6 +156,20 @@ describe('ChatDraft with a quote', () => {
     await eventually(() => expect(chat.composer.quote).toBeDefined());
     chat.composer.clearQuote();
     chat.end();
+
+    const reopened = openChat(app);
+    await eventually(() => expect(reopened.composer.input.text).toBe(UNFINISHED_TEXT));
+    expect(reopened.composer.quote).toBeUndefined();
+  });
+
+  it('restores only the text if the quoted message was recalled while the chat was closed', async () => {
+    const app = await world.startApp(ann);
+    await leaveWithUnfinishedReply(app);
+    const { lastMessage } = (await app.im.conversations.getAll())[0]!;
+    recallAsBen(lastMessage!);
+    const isRecalled = async () =>
+      (await app.im.messages.getWithClientMsgNo(lastMessage!.clientMsgNo))?.extra.revoke;
+    await eventually(async () => expect(await isRecalled()).toBe(true));
 
     const reopened = openChat(app);
     await eventually(() => expect(reopened.composer.input.text).toBe(UNFINISHED_TEXT));

@@ -44,6 +44,12 @@ const shown = (list: ConversationList): ShownConversation[] =>
 const listShows = (list: ConversationList, ...expected: ShownConversation[]) =>
   eventually(() => expect(shown(list)).toEqual(expected));
 
+/** The texts of the stored chat with this person. */
+const textsWith = async (person: Person, { im }: TestApp) => {
+  const { messages } = await im.messages.syncChannelMessages(chatWith(person));
+  return messages.map(({ body }) => (body as TextContent).text);
+};
+
 const openList = async (app: TestApp): Promise<ConversationList> => {
   const list = conversationsOf(app.services);
   await list.load();
@@ -246,14 +252,25 @@ describe('a deleted conversation', () => {
     expect(conversationsOnServer()).toEqual([]);
   });
 
+  it('stays in the list, without its history, if a message arrives while it slides out', async () => {
+    const { app, list } = await startWithMessage();
+    const rowHasLeft = createDeferred();
+    const deleting = list.delete(chatWith(ben), rowHasLeft.promise);
+    world.say(ben, ann, 'second');
+    await eventually(() => expect(shown(list)).toMatchObject([{ text: 'second' }]));
+    rowHasLeft.resolve();
+    await deleting;
+    expect(shown(list)).toMatchObject([{ text: 'second' }]);
+    expect(await textsWith(ben, app)).toEqual(['second']);
+  });
+
   it('comes back without its history and draft when a new message arrives', async () => {
     const { app, list } = await startWithMessage();
     await app.im.channels.updateChannelExtra(chatWith(ben), { draftText: 'half a', draftQuote: 'quoted' });
     await list.delete(chatWith(ben));
     world.say(ben, ann, 'second');
     await listShows(list, { channelId: ben.uid, text: 'second', unread: 1 });
-    const { messages } = await app.im.messages.syncChannelMessages(chatWith(ben));
-    expect(messages.map(({ body }) => (body as TextContent).text)).toEqual(['second']);
+    expect(await textsWith(ben, app)).toEqual(['second']);
     expect(conversationWith(ben, list).channel.extra).toBeNull();
   });
 
