@@ -47,9 +47,11 @@ export const VideoProgress = observer(function VideoProgress({ playback }: { pla
       aria-valuemax={100}
       aria-valuenow={Math.round(progress * 100)}
       {...pointerHandlers}
-      onKeyDown={({ key }) => {
-        if (key === 'ArrowRight') seekBy(KEY_STEP);
-        if (key === 'ArrowLeft') seekBy(-KEY_STEP);
+      onKeyDown={(event) => {
+        if (event.key !== 'ArrowRight' && event.key !== 'ArrowLeft') return;
+        // Tells the viewer not to turn to another video.
+        event.preventDefault();
+        seekBy(event.key === 'ArrowRight' ? KEY_STEP : -KEY_STEP);
       }}
     >
       <span className={styles.line}>

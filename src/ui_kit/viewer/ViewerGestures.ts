@@ -50,8 +50,9 @@ export class ViewerGestures {
   }
 
   private listenToArrowKeys(): () => void {
-    const onKeyDown = ({ key }: KeyboardEvent) => {
-      if (this.viewer.isClosing) return;
+    const onKeyDown = ({ key, defaultPrevented }: KeyboardEvent) => {
+      // A focused progress bar handles the arrow keys itself.
+      if (this.viewer.isClosing || defaultPrevented) return;
       if (key === 'ArrowRight') this.stage.turnTo(this.viewer.index + 1);
       if (key === 'ArrowLeft') this.stage.turnTo(this.viewer.index - 1);
     };
