@@ -6,7 +6,7 @@ import { Pressable } from '../buttons/Pressable';
 import { r } from '../layout/units';
 import styles from './Dialog.module.css';
 
-export interface ConfirmDialogOptions {
+interface ConfirmDialogOptions {
   title?: string;
   content?: string;
   confirmText?: string;

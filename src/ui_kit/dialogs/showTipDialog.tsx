@@ -6,7 +6,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '../buttons/Pressable';
 import styles from './Dialog.module.css';
 
-export interface TipDialogOptions {
+interface TipDialogOptions {
   title?: string;
   buttonText?: string;
   /** If set, the button calls this instead of closing the dialog. */

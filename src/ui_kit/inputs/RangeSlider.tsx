@@ -1,10 +1,10 @@
 import { type MouseEvent, type PointerEvent, useRef } from 'react';
 import { clamp } from '../gestures/clamp';
 import { useHold } from '../gestures/useHold';
+import { onArrowKey } from './onArrowKey';
 import styles from './RangeSlider.module.css';
-import { stepOfKey } from './stepOfKey';
 
-export type NumberRange = readonly [low: number, high: number];
+type NumberRange = readonly [low: number, high: number];
 
 interface RangeSliderProps {
   value: NumberRange;
@@ -122,7 +122,7 @@ function SliderHandle({ number, percent, limits: [min, max], unit, label, onMove
       aria-valuemin={min}
       aria-valuemax={max}
       aria-valuenow={number}
-      onKeyDown={({ key }) => onMove(number + stepOfKey(key))}
+      onKeyDown={onArrowKey((step) => onMove(number + step))}
     >
       <span className={styles.number}>
         {number}

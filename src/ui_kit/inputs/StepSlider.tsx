@@ -1,8 +1,8 @@
 import { type PointerEvent, useRef } from 'react';
 import { clamp } from '../gestures/clamp';
 import { useHold } from '../gestures/useHold';
+import { onArrowKey } from './onArrowKey';
 import styles from './StepSlider.module.css';
-import { stepOfKey } from './stepOfKey';
 
 interface StepSliderProps {
   /** The number of positions. */
@@ -41,7 +41,7 @@ export function StepSlider({ stops, value, onChange, label, valueText }: StepSli
       aria-valuemax={last}
       aria-valuenow={value}
       aria-valuetext={valueText}
-      onKeyDown={({ key }) => choose(value + stepOfKey(key))}
+      onKeyDown={onArrowKey((step) => choose(value + step))}
       {...pointerHandlers}
     >
       <span className={styles.track}>

@@ -1,0 +1,14 @@
+import type { KeyboardEvent } from 'react';
+
+const steps: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 };
+
+/**
+ * Returns the `onKeyDown` handler of a slider. It calls `onStep` with 1 or -1 when the user presses an arrow
+ * key, which then neither scrolls the page nor turns to the next picture of a viewer.
+ */
+export const onArrowKey = (onStep: (step: number) => void) => (event: KeyboardEvent) => {
+  const step = steps[event.key];
+  if (step === undefined) return;
+  event.preventDefault();
+  onStep(step);
+};
