@@ -1,5 +1,5 @@
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { openController } from '@/app/navigation/testPage';
 import { startTestApp } from '@/start/startTestApp';
@@ -21,7 +21,7 @@ async function openPage(...responses: (bigint | 'unavailable')[]) {
         return { list: [{ remainingSeconds }] };
       },
     });
-  const { services } = await startTestApp({
+  const { services, enterState } = await startTestApp({
     preferences: { token: 'token-7', first_open: true },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
     backEnd,
@@ -31,11 +31,11 @@ async function openPage(...responses: (bigint | 'unavailable')[]) {
   expect(controller.plans).toEqual([]);
   await expect.poll(() => controller.selectedPlan).toBeDefined();
   controller.checkout.setAgreed(true);
-  return controller;
+  return { page: controller, enterState };
 }
 
 it('the selected membership plan stays selected when a special offer loads', async () => {
-  const page = await openPage('unavailable', DAY_SECONDS);
+  const { page } = await openPage('unavailable', DAY_SECONDS);
   expect(page.selectedPlan).toBe(regularPlans[0]);
   await page.load();
   expect(page.plans).toEqual([...regularPlans, newcomerPlan]);
@@ -44,16 +44,26 @@ it('the selected membership plan stays selected when a special offer loads', asy
 });
 
 it('a selected special offer stays selected if the offers fail to reload', async () => {
-  const page = await openPage(DAY_SECONDS, 'unavailable');
+  const { page } = await openPage(DAY_SECONDS, 'unavailable');
   await page.load();
   expect(page.selectedPlan).toBe(newcomerPlan);
   expect(page.checkout.hasAgreed).toBe(true);
 });
 
 it('the user has to accept the terms again when the selected offer expires', async () => {
-  const page = await openPage(DAY_SECONDS, 0n);
+  const { page } = await openPage(DAY_SECONDS, 0n);
   expect(page.selectedPlan).toBe(newcomerPlan);
   await page.load();
   expect(page.selectedPlan).toBe(regularPlans[0]);
   expect(page.checkout.hasAgreed).toBe(false);
+});
+
+it('an expired special offer disappears when the user returns to the app after a while', async () => {
+  const { page, enterState } = await openPage(DAY_SECONDS, 0n);
+  expect(page.plans).toContain(newcomerPlan);
+  enterState('hidden');
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 24 * 60 * 60_000);
+  onTestFinished(() => clock.mockRestore());
+  enterState('resumed');
+  await expect.poll(() => page.plans).toEqual(regularPlans);
 });

@@ -44,7 +44,7 @@ export class VipPurchaseController implements PageController {
         if (order && products.includes(order.product)) this.leave();
       },
     );
-    return [closeWhenPaid];
+    return [closeWhenPaid, this.services.device.lifecycle.refreshWhenOutdated(this.load)];
   }
 
   /** Whole days until the offer for new users ends. The page shows 0 on the last day. */
