@@ -13,6 +13,7 @@ import { createDeferred } from '@/app/createDeferred';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
+import { SessionScope } from '@/app/session/SessionScope';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -152,6 +153,18 @@ describe('the form for a new place', () => {
     await page.submit();
     expect(received).toEqual([]);
     expect(toastText()).toBe('提交失败，请重试');
+  });
+
+  it('isn’t sent for another user who has logged in while the pictures were uploading', async () => {
+    const { services, page, received } = await fillForm();
+    const { currentUser } = services;
+    vi.mocked(uploadImage).mockImplementation(async () => {
+      await currentUser.session.end(services.reportError);
+      currentUser.session = new SessionScope();
+      return uploadedPath('logo');
+    });
+    await page.submit();
+    expect(received).toEqual([]);
   });
 
   it('uploads each picture only once, even if the user has to submit the form twice', async () => {

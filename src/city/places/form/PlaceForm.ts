@@ -151,8 +151,11 @@ export class PlaceForm {
   }
 
   private async uploadAndSend(send: SendPlace): Promise<void> {
+    const { signal } = this.services.currentUser.session;
     if (!(await this.mergeLatestEdits())) return;
     const pictures = await this.pictures.upload().catch(this.services.reportError);
+    // Another user may have logged in since. The place stays in the drafts of the user who entered it.
+    if (signal.aborted) return;
     if (!pictures) return showToast(t('submitFailed'));
     const isSent = Boolean(await send({ ...this.submittedPlace, ...pictures }));
     runInAction(() => {
