@@ -174,6 +174,14 @@ describe('the filter for people nearby', () => {
     await vi.waitFor(() => expect(requestedVerified).toEqual([true]));
   });
 
+  it('closes when a pin is shown on the map', async () => {
+    const { home } = await openHome();
+    home.show('near');
+    home.toggleFilterPanel();
+    await home.showPin({ number: 701, city: '', isOn: false });
+    expect(home.isFilterPanelOpen).toBe(false);
+  });
+
   it('can still be closed after the user has revoked the location permission', async () => {
     const { home, services } = await openHome();
     home.toggleFilterPanel();

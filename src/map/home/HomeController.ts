@@ -119,7 +119,7 @@ export class HomeController implements PageController {
    * user can choose one on the map.
    */
   async showPin(pin: Pin): Promise<void> {
-    this.view = 'map';
+    this.show('map');
     this.services.root?.showTab('map');
     await this.pinPlacement.show(pin);
   }
