@@ -22,14 +22,10 @@ export const RegionView = observer(function RegionView({ content }: ContentProps
   const { loaded, failed, empty, more, loadMore, prependNew } = posts;
   const hasPosts = loaded && !empty;
   const openFeed = () => openNamedRoute('/nearby_nearby_feed', { adminCode: content.region.adminCode });
+  // Each strip shows its own skeleton and error, so the list as a whole always counts as loaded.
+  const list = { refresh, prependNew, loadMore, more, loaded: true, failed: loaded && failed };
   return (
-    <RefreshListView
-      ref={scroller}
-      className={styles.list}
-      list={{ refresh, prependNew, loadMore, more, loaded: true, failed: loaded && failed }}
-      canLoadMore={hasPosts}
-      testId="city"
-    >
+    <RefreshListView ref={scroller} className={styles.list} list={list} canLoadMore={hasPosts} testId="city">
       <PlaceStrip content={content} />
       <UserStrip content={content} />
       <Strip title="cityFeed" onMore={hasPosts ? openFeed : undefined}>

@@ -1,9 +1,8 @@
 import { t } from '@/app/texts/texts';
-
-export type Range = readonly [low: number, high: number];
+import type { Limits } from './criteria';
 
 /** Describes a selected range, such as "≥150cm". */
-export function rangeLabel([low, high]: Range, [min, max]: Range, unit: string): string {
+export function rangeLabel([low, high]: Limits, [min, max]: Limits, unit: string): string {
   if (low === min && high === max) return t('noLimit');
   if (low === high) return `${low}${unit}`;
   if (low === min) return `≤${high}${unit}`;
