@@ -5,6 +5,15 @@ import { prefetchScreens } from '@/media/prefetchScreens';
 import { preloadRegionNames } from '@/regions/regionName';
 import { loadIconSources, preloadPictures } from '@/ui_kit/images/assets';
 
+/**
+ * The screens whose code no page loads. The other screens without a route are built into the same files as the
+ * pages of their subsystem.
+ */
+const separateScreens = [
+  () => import('@/feed/share/openPostShare'),
+  () => import('@/people/alias/AliasPage'),
+];
+
 /** Loads the rest of the app, so that pages open immediately and work offline. */
 export async function preloadApp(): Promise<void> {
   // The profile page loads first, because most screens contain avatars that open it.
@@ -15,7 +24,7 @@ export async function preloadApp(): Promise<void> {
   // The icons load before the pages, all in one request. Otherwise each page would request its own.
   await loadIconSources().catch(() => {});
   await navigator.pages.preloadAll();
-  await prefetchScreens();
+  prefetchScreens(separateScreens);
   texts.preload();
   await loadPostponedChineseFont();
 }
