@@ -12,6 +12,7 @@ import { openSharedChat } from './support/openSharedChat';
 import type { Phone } from './support/phone';
 import { findPostWithPhotos } from './support/posts';
 import { signedInPhone } from './support/signIn';
+import { waitForPrefetch } from './support/waitForPrefetch';
 
 type Account = Awaited<ReturnType<typeof newUser>>;
 
@@ -167,17 +168,6 @@ it('a photo in a chat is marked as expired when it is more than a week old', asy
 
 /** A message fails if all attempts to upload its photo fail. The attempts take four seconds. */
 const FAILED_UPLOAD_MS = 5000;
-
-/** Waits until the chat has loaded code that it needs offline. `name` is a part of the file's URL. */
-const waitForPrefetch = (page: Page, name: string) =>
-  expect
-    .poll(() =>
-      page.evaluate(
-        (part) => performance.getEntriesByType('resource').some((file) => file.name.includes(part)),
-        name,
-      ),
-    )
-    .toBe(true);
 
 it('photos that are chosen offline are sent when the network returns', async () => {
   const { annsPhone, annsList, bensList } = await openSharedChat();

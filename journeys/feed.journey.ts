@@ -10,6 +10,7 @@ import { openFeeds } from './support/openFeeds';
 import { openLink } from './support/openLink';
 import { fetchOwnPosts, findPostWithPhotos, newPost, scrollToPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
+import { waitForPrefetch } from './support/waitForPrefetch';
 
 /** Button labels. */
 const LIKE = '点赞';
@@ -101,6 +102,16 @@ describe('without a network', () => {
     await showFollow();
     await showHot();
     await expectVisible(hot.getByRole('article').first());
+  });
+
+  it('the share sheet of a post still opens', async () => {
+    const { page } = await signedInPhone();
+    await waitForPrefetch(page, '/feed-');
+    const { hot, changeLayout } = await openFeeds(page);
+    await changeLayout();
+    await page.context().setOffline(true);
+    await hot.getByRole('button', { name: '转发' }).first().tap();
+    await page.getByTestId('share_sheet').waitFor();
   });
 
   it('an empty feed offers a retry, and loads automatically when the network returns', async () => {

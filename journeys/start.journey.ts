@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { longTimeout } from './support/longTimeout';
 import { newPhone, type Phone } from './support/phone';
 import { signedInPhone } from './support/signIn';
+import { waitForPrefetch } from './support/waitForPrefetch';
 
 it('the app asks for consent at each start until the user agrees, then shows the login page', async () => {
   const { page, restart, screenshot } = await newPhone({ language: 'en' });
@@ -98,11 +99,7 @@ describe('the button "Disagree & Quit"', () => {
 
 it('English names of regions load at the start, before any page needs them', async () => {
   const { page } = await signedInPhone({ language: 'en' });
-  const hasLoadedNames = () =>
-    page.evaluate(() =>
-      performance.getEntriesByType('resource').some(({ name }) => /englishNames/.test(name)),
-    );
-  await expect.poll(hasLoadedNames, longTimeout).toBe(true);
+  await waitForPrefetch(page, 'englishNames');
 });
 
 it('if the app’s code fails to load, the app says so and offers a retry', async () => {
