@@ -34,7 +34,7 @@ it.each<[title: string, frameCount: number, NoseInFrame, hasNodded: boolean]>([
   ['accepts a face that nods', 40, nod, true],
   ['accepts a nodding face that isn’t always in the picture', 40, (i) => (i % 4 ? nod(i) : undefined), true],
   ['rejects a photo', 40, () => 0.4, false],
-  ['rejects a photo that is held up only briefly', 40, (i) => (i < 5 ? 0.4 : undefined), false],
+  ['rejects a photo that moves past the camera', 40, (i) => (i < 5 ? nod(i) : undefined), false],
   ['accepts a nodding face on a slow phone', 2, nod, true],
   ['rejects a photo on a slow phone', 2, () => 0.4, false],
 ])('FaceScan %s', async (_, frameCount, noseInFrame, hasNodded) => {

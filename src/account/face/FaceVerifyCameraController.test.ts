@@ -69,12 +69,15 @@ describe('the face verification', () => {
   });
 
   it.each([
-    ['offers to submit the photo again if the upload fails', { isPageOpen: true, dialogCount: 2 }],
+    [
+      'offers to submit the same photo again if the upload fails',
+      { isPageOpen: true, dialogs: ['faceScanDone', 'faceScanDone'] },
+    ],
     [
       'shows no dialog if the upload fails after the session has ended',
-      { isPageOpen: false, dialogCount: 1 },
+      { isPageOpen: false, dialogs: ['faceScanDone'] },
     ],
-  ])('%s', async (_, { isPageOpen, dialogCount }) => {
+  ])('%s', async (_, { isPageOpen, dialogs }) => {
     const upload = createDeferred<string>();
     vi.mocked(uploadImage).mockReturnValueOnce(upload.promise);
     const { dialogTitles, closePage } = openCameraPage();
@@ -83,6 +86,6 @@ describe('the face verification', () => {
     if (!isPageOpen) closePage();
     upload.reject(new Error('The network failed'));
     await vi.advanceTimersByTimeAsync(100);
-    expect(dialogTitles).toHaveLength(dialogCount);
+    expect(dialogTitles).toEqual(dialogs);
   });
 });
