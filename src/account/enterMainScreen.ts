@@ -11,7 +11,10 @@ export const enterMainScreen = (services: SessionServices) => openWithProfile(se
 /** After this time, the app opens with the cached profile instead of waiting for the server. */
 const PROFILE_TIMEOUT_MS = 2000;
 
-/** Refreshes the user's profile and then opens a page, unless the server ends the session. */
+/**
+ * Refreshes the user's profile and then opens a page, unless the server ends the session. Calls `getPage`
+ * before and after the refresh, because the page can depend on the profile.
+ */
 export async function openWithProfile(
   { currentUser }: SessionServices,
   getPage: () => RouteName,

@@ -2,7 +2,9 @@ import { makeAutoObservable } from 'mobx';
 
 /** If the SDK isn't ready after this time, no ad is shown, because the user is already using the app. */
 const SDK_TIMEOUT_MS = 3000;
+/** The ad must appear within this time. Like `SDK_TIMEOUT_MS`, it starts when the root screen opens. */
 const APPEARANCE_TIMEOUT_MS = 4000;
+/** The ad closes this long after it has appeared. */
 const DURATION_MS = 3000;
 
 /** The ad that covers the root screen after the start. It is shown once, and closes automatically. */

@@ -203,6 +203,7 @@ export const actions = {
       pins.setOn(pins.list[0]!, false);
     },
     readState: async ({ services }) => {
+      // The app loads pins only if the profile says that the user has some. These tests don't load the profile.
       runInAction(() => {
         services.currentUser.profile.shadowCount = 1;
       });

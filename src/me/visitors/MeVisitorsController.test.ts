@@ -4,7 +4,7 @@ import { addFootprint } from '@/app/stores/footprints';
 import { startTestApp } from '@/start/startTestApp';
 import { HISTORY_TAB, MeVisitorsController } from './MeVisitorsController';
 
-it('opening a user’s profile adds the user to the list of viewed profiles', async () => {
+it('the list of viewed profiles is reloaded when the user opens its tab', async () => {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
