@@ -14,10 +14,10 @@ import { startTestLogin } from './testAccount';
 const { UnsetPhoneNumber, UnsetPassword, UnsetRequiredProfile, NormalUser, FrozenUser, ArchivedUser } =
   UserStatus;
 
-// Calls of the same session are throttled, so each test that opens the main screen needs its own token.
-const reply = (status: UserStatus, token = 'token-9') =>
+// By default, each login has its own token, because calls of the same session are throttled.
+const reply = (status: UserStatus, token: string = crypto.randomUUID()) =>
   create(LoginReplySchema, { userId: 9, status, token, phone: '13900000009' });
-const connectReply = (status: UserStatus, token = 'token-9') =>
+const connectReply = (status: UserStatus, token: string = crypto.randomUUID()) =>
   create(LoginConnectReplySchema, { userId: 9, status, token, openId: 'open-9' });
 
 /** The phone number that the user has typed. */
@@ -128,8 +128,8 @@ describe('the previous user’s stored phone number and password', () => {
   });
 
   it('are deleted after a one-tap login, which stores only the new user’s phone number', async () => {
-    const stored = await logIn({ kind: 'oneTap', reply: reply(UnsetPassword) });
-    expect(stored).toEqual({ token: 'token-9', phone: '13900000009', password: '' });
+    const stored = await logIn({ kind: 'oneTap', reply: reply(UnsetPassword, 'sim-token') });
+    expect(stored).toEqual({ token: 'sim-token', phone: '13900000009', password: '' });
   });
 
   it('are deleted after a login by SMS, which stores only the new user’s phone number', async () => {
@@ -139,13 +139,13 @@ describe('the previous user’s stored phone number and password', () => {
 
   it('are replaced when the new user chooses a password', async () => {
     const stored = await logIn(
-      { kind: 'oneTap', reply: reply(UnsetPassword) },
+      { kind: 'oneTap', reply: reply(UnsetPassword, 'sim-token') },
       {
         kind: 'initPassword',
         reply: create(InitReplySchema, { status: UnsetRequiredProfile }),
         password: 'own',
       },
     );
-    expect(stored).toEqual({ token: 'token-9', phone: '13900000009', password: 'own' });
+    expect(stored).toEqual({ token: 'sim-token', phone: '13900000009', password: 'own' });
   });
 });
