@@ -42,6 +42,7 @@ describe('the login with a phone number', () => {
     const { login } = await openPhoneLogin({ usesPassword: true });
     login.password.setText('short');
     login.switchMode();
+    expect(login.usesPassword).toBe(false);
     login.form.setCode('1234');
     await login.submit();
     login.switchMode();
