@@ -44,11 +44,25 @@ function openCamera({ allowVideo = false } = {}) {
   };
 }
 
+type OpenCamera = ReturnType<typeof openCamera>;
+
 it('hiding the camera page while the camera is opening stops the camera', async () => {
   const { page, hide } = openCamera();
   hide();
   await vi.waitFor(() => expect(camera.stop).toHaveBeenCalled());
   expect(page.stream).toBeUndefined();
+});
+
+it.each([
+  ['hiding the camera page', ({ hide }: OpenCamera) => hide()],
+  ['leaving the camera page', ({ page }: OpenCamera) => page.close()],
+])('%s stops the camera', async (_, leave) => {
+  const stream = { id: 'opened' } as MediaStream;
+  vi.mocked(camera.open).mockResolvedValueOnce(stream);
+  const opened = openCamera();
+  await vi.waitFor(() => expect(opened.page.stream).toBe(stream));
+  leave(opened);
+  expect(camera.stop).toHaveBeenCalledWith(stream);
 });
 
 it('hiding the camera page and immediately showing it again reopens the camera', async () => {
