@@ -278,6 +278,15 @@ describe('a video is no longer compressed', () => {
     BusyWorker.terminate.mockClear();
   });
 
+  it('after the user leaves the publish page without submitting its post', async () => {
+    const { services, openPage } = await startPublishing();
+    const { draft, leave } = await openPage({ leaveChoice: 'save' });
+    await addTrimmedVideo(services, draft);
+    await expectCompression();
+    await leave();
+    await expectNoCompression();
+  });
+
   it('after a logout, if its post was submitted', async () => {
     const { services, openPage } = await startPublishing();
     const { page, draft } = await openPage();
