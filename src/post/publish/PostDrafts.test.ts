@@ -3,16 +3,16 @@ import { describe, expect, it, vi } from 'vitest';
 import { PostPublicInfoSchema, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { type BanInfoItem, BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
+import { postDraftsOf } from './PostDrafts';
+import { postPublisherOf } from './PostPublisher';
+import type { LeaveChoice } from './PublishController';
 import {
   addTrimmedVideo,
   setUpPublishTests,
   startPublishing,
   USER_ID,
   waitUntilIdle,
-} from './openPublishPage';
-import { postDraftsOf } from './PostDrafts';
-import { postPublisherOf } from './PostPublisher';
-import type { LeaveChoice } from './PublishController';
+} from './testPublishing';
 
 vi.mock('@/device/pictures/pictures', () => import('./fakePictures'));
 vi.mock('@/device/pictures/inspectVideo', () => import('./fakePictures'));

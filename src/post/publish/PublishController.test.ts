@@ -7,8 +7,8 @@ import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { setUpPublishTests, startPublishing } from './openPublishPage';
 import { PublishController } from './PublishController';
+import { setUpPublishTests, startPublishing } from './testPublishing';
 
 vi.mock('@/device/pictures/pictures', () => import('./fakePictures'));
 

@@ -3,7 +3,7 @@ import type { Services } from '@/app/services';
 import { LocationPickerController } from '@/map/places/LocationPickerController';
 import type { PickedLocation } from '@/map/places/PickedLocation';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { refusal, setUpPublishTests, startPublishing, waitUntilIdle } from './openPublishPage';
+import { refusal, setUpPublishTests, startPublishing, waitUntilIdle } from './testPublishing';
 
 setUpPublishTests();
 

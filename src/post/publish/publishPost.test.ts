@@ -7,6 +7,10 @@ import type { GalleryAsset } from '@/device/gallery';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { nextUpload, uploads } from '@/media/upload/fakeUploads';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import { PostDraft } from './PostDraft';
+import { postDraftsOf } from './PostDrafts';
+import { postPublisherOf, postSubmission } from './PostPublisher';
+import { publishProgress } from './publishProgress';
 import {
   addTrimmedVideo,
   refusal,
@@ -14,11 +18,7 @@ import {
   startPublishing,
   unavailable,
   waitUntilIdle,
-} from './openPublishPage';
-import { PostDraft } from './PostDraft';
-import { postDraftsOf } from './PostDrafts';
-import { postPublisherOf, postSubmission } from './PostPublisher';
-import { publishProgress } from './publishProgress';
+} from './testPublishing';
 
 vi.mock('@/device/pictures/pictures', () => import('./fakePictures'));
 vi.mock('@/device/pictures/inspectVideo', () => import('./fakePictures'));
