@@ -5,7 +5,7 @@ import { type BanInfoItem, BanInfoItemSchema } from '@/api/schema/gen/user/v1/us
 import { createDeferred } from '@/app/createDeferred';
 import { postDraftsOf } from './PostDrafts';
 import { postPublisherOf } from './PostPublisher';
-import type { LeaveChoice } from './PublishController';
+import { type LeaveChoice, PublishController } from './PublishController';
 import {
   addTrimmedVideo,
   setUpPublishTests,
@@ -18,6 +18,27 @@ vi.mock('@/device/pictures/pictures', () => import('./fakePictures'));
 vi.mock('@/device/pictures/inspectVideo', () => import('./fakePictures'));
 
 setUpPublishTests();
+
+it('a new post is saved as a draft while the user is still writing', async () => {
+  const { services, openPage } = await startPublishing();
+  const { draft } = await openPage();
+  draft.input.reset('hello');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(postDraftsOf(services).latest?.text).toBe('hello');
+});
+
+it('a stored draft doesn’t replace a new post that the user starts before the draft has loaded', async () => {
+  const { services, openPage } = await startPublishing();
+  const { draft, leave } = await openPage({ leaveChoice: 'save' });
+  draft.input.reset('old');
+  await leave();
+  const links = { close: vi.fn(), confirmLeave: async () => undefined };
+  const page = new PublishController(services, new AbortController().signal, undefined, links);
+  page.ready();
+  page.draft.input.reset('new');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(page.draft.input.text).toBe('new');
+});
 
 describe('when the user leaves the publish page, the app', () => {
   it('keeps the page open if the user neither saves nor discards the post', async () => {
