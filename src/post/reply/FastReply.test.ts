@@ -36,6 +36,21 @@ describe('a quick reply from the list of notices', () => {
     await vi.waitFor(() => expect(repliesToFirst()).toMatchObject([{ content: '七点出发' }]));
   });
 
+  it.each([
+    ['discarded when the user leaves the page', { hasExpired: false, storedText: undefined }],
+    ['kept if the session expires while the user is writing', { hasExpired: true, storedText: '七点出发' }],
+  ])('is %s', async (_, { hasExpired, storedText }) => {
+    const { services } = await openLoadedPost();
+    const { currentUser, store } = services;
+    const key = currentUser.unsentKey('reply_text', POST_ID, NEWEST_COMMENT_ID);
+    const reply = new FastReply(services, POST_ID, NEWEST_COMMENT_ID, () => {});
+    const disposers = reply.ready();
+    reply.write('七点出发');
+    if (hasExpired) await currentUser.logout({ message: '登录已过期' });
+    for (const dispose of disposers) dispose();
+    expect(store.readJson<{ text?: string }>(key, {}).text).toBe(storedText);
+  });
+
   it('increases the post’s comment count in the feeds', async () => {
     const { services, commentCount } = await openLoadedPost();
     const reply = new FastReply(services, POST_ID, NEWEST_COMMENT_ID, () => {});

@@ -157,6 +157,15 @@ describe('a reply to a deleted comment', () => {
     expect(onSent).toHaveBeenCalledOnce();
   });
 
+  it('becomes a comment on the post if the comment is deleted while the user is writing', async () => {
+    const { comments, panel, commentAt } = await openLoadedPost();
+    const comment = commentAt(1);
+    await panel.open(comment);
+    panel.draft.input.append('是的');
+    await comments.remove(comment);
+    expect(panel.recipientName).toBe(author.nickname);
+  });
+
   it('is saved as an unsent comment on the post, even if the user has closed the page', async () => {
     const { services, lifecycle } = await openLoadedPost({ service: { publish } });
     // Close the page. Otherwise, it would correct the restored draft itself.

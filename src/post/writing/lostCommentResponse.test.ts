@@ -95,12 +95,22 @@ describe('after a lost response from the server, a comment with an image', () =>
     expect(uploadImage).toHaveBeenCalledOnce();
   });
 
+  it('is published with the new image if the user replaces the image of the restored draft', async () => {
+    const { server, services } = await sendWithoutResponse();
+    const panel = await openRestoredPanel(services);
+    vi.mocked(uploadImage).mockResolvedValueOnce('quon-audit-test/ci/2.jpg');
+    panel.draft.attachImage(await services.device.files.add(new Blob(['another picture'])));
+    await panel.send();
+    expect(server.published[0]).toMatchObject({ image: 'quon-audit-test/ci/2.jpg' });
+  });
+
   it('isn’t published again once the app has found the comment on the server', async () => {
     const { server, services } = await sendWithoutResponse();
     const panel = await openRestoredPanel(services);
     const checked = submissionsOf(services).resume([commentSubmission]);
     await vi.advanceTimersByTimeAsync(100);
     await checked;
+    expect(panel.draft.isEmpty).toBe(true);
     await panel.send();
     expect(panel.draft.isEmpty).toBe(true);
     expect(server.published).toHaveLength(1);
@@ -120,6 +130,33 @@ it('a comment isn’t published in the name of another user who logs in while it
   await panel.send();
   expect(server.published).toEqual([]);
   expect(panel.draft.input.text).toBe('看这朵云');
+});
+
+it('a comment doesn’t contain the image of the previous comment', async () => {
+  vi.mocked(uploadImage).mockResolvedValueOnce('quon-audit-test/ci/1.jpg');
+  const { panel, services, server, sendComment } = await openUnreliablePost();
+  panel.draft.attachImage(await services.device.files.add(new Blob(['a picture'])));
+  await sendComment('看这朵云');
+  await sendComment('早');
+  expect(server.published).toMatchObject([{ image: '' }, { image: 'quon-audit-test/ci/1.jpg' }]);
+});
+
+it('a reply isn’t published twice after a lost response from the server', async () => {
+  const replies: object[] = [];
+  const publish = vi.fn(({ replyId, content }: { replyId: number; content: string }) => {
+    replies.push({ subCommentId: NEW_COMMENT_ID, replyId, content, user: self });
+    throw new ConnectError('', Code.Unavailable);
+  });
+  const { commentAt, repliesToFirst, sendComment } = await openLoadedPost({
+    service: {
+      publish,
+      getCommentList: () => ({ list: [{ commentId: 145, subCount: replies.length }] }),
+      getCommentSubList: () => ({ list: replies }),
+    },
+  });
+  await sendComment('早', commentAt(0));
+  expect(repliesToFirst()).toMatchObject([{ id: NEW_COMMENT_ID, content: '早' }]);
+  expect(publish).toHaveBeenCalledOnce();
 });
 
 it('after a lost response to a reply, the app doesn’t search all comments for the reply', async () => {

@@ -187,6 +187,14 @@ describe('a comment that can’t be sent stays in its text field, and the app sh
   });
 });
 
+it('a user who is banned from commenting sees a ban notice instead of the text field', async () => {
+  const bans = [{ banType: UserBanType.BAN_COMMENT, isBan: true }];
+  const { panel } = await openLoadedPost({ bans });
+  await panel.open();
+  expect(navigator.top?.kind).toBe('dialog');
+  expect(panel).toMatchObject({ isOpen: false, permission: 'commentsBanned' });
+});
+
 it('typing @ in a comment opens the list of users to mention', async () => {
   const { panel } = await openLoadedPost();
   await panel.open();
