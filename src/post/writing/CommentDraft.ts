@@ -26,8 +26,8 @@ export class CommentDraft {
   image?: LocalPath = undefined;
   /** The comment to which the draft replies. Undefined for a comment on the post itself. */
   replyTo?: ReplyTarget = undefined;
-  /** The path of `image` on the server, once it is uploaded. Reset this whenever `image` changes. */
-  private uploadedPath?: string = undefined;
+  /** The image that was uploaded last, and its path on the server. */
+  private upload?: { image: LocalPath; path: string } = undefined;
   private readonly storage: CommentDraftStorage;
 
   constructor(
@@ -75,7 +75,11 @@ export class CommentDraft {
   removeImage(): void {
     if (this.image) void this.services.device.files.remove(this.image);
     this.image = undefined;
-    this.uploadedPath = undefined;
+  }
+
+  /** The path of `image` on the server, once it is uploaded. */
+  private get uploadedPath(): string | undefined {
+    return this.upload?.image === this.image ? this.upload?.path : undefined;
   }
 
   /**
@@ -87,11 +91,11 @@ export class CommentDraft {
     if (!image || uploadedPath) return uploadedPath;
     const file = await this.services.device.files.find(image);
     if (!file) return undefined;
-    const newPath = await uploadImage(file, 'comment');
+    const path = await uploadImage(file, 'comment');
     runInAction(() => {
-      if (this.image === image) this.uploadedPath = newPath;
+      this.upload = { image, path };
     });
-    return newPath;
+    return path;
   }
 
   /**
@@ -117,7 +121,6 @@ export class CommentDraft {
   private clear(): void {
     this.input.reset();
     this.image = undefined;
-    this.uploadedPath = undefined;
     this.storage.save('');
   }
 
@@ -136,11 +139,12 @@ export class CommentDraft {
     this.input.reset(stored.text, stored.mentions);
     // If the stored draft was removed or is damaged, the next comment still replies to the same comment.
     if (stored.text !== undefined) this.replyTo = stored.answered;
-    this.image = stored.image;
-    this.uploadedPath = stored.uploaded;
-    if (!stored.image) return;
-    const isImageMissing = !(await device.files.find(stored.image));
+    const { image, uploaded } = stored;
+    this.image = image;
+    if (!image) return;
+    if (uploaded) this.upload = { image, path: uploaded };
+    const isImageMissing = !(await device.files.find(image));
     // The user may have attached another image in the meantime.
-    if (isImageMissing && this.image === stored.image) this.removeImage();
+    if (isImageMissing && this.image === image) this.removeImage();
   }
 }
