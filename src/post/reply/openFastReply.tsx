@@ -8,6 +8,7 @@ import { useConfirmDiscard } from '@/ui_kit/dialogs/confirmDiscard';
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { AppTextArea } from '@/ui_kit/inputs/AppTextArea';
 import { Page } from '@/ui_kit/layout/Page';
+import { MAX_COMMENT_LENGTH } from '../writing/CommentDraft';
 import { FastReply } from './FastReply';
 import styles from './openFastReply.module.css';
 
@@ -53,7 +54,7 @@ const FastReplyPage = observer(function FastReplyPage(props: { postId: number; c
         value={reply.text}
         onChange={reply.write}
         hint={t('writeComment')}
-        maxLength={256}
+        maxLength={MAX_COMMENT_LENGTH}
         minLines={6}
         maxLines={12}
         autoFocus
