@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright-core';
+import type { Locator } from 'playwright-core';
 import type { Sharp } from 'sharp';
 import { expect, it } from 'vitest';
 import { control, newUser } from './support/backEnd';
