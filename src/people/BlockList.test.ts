@@ -75,6 +75,19 @@ describe('the block list', () => {
     expect(blockedPeople((await openApp({ offline: true })).services)).toEqual([carl]);
   });
 
+  it('still contains a person after a restart whom the user has blocked while the list was loading', async () => {
+    const { interceptor, answered, release } = delayBlockList();
+    const { services } = await openApp({ interceptors: [interceptor] });
+    const loading = blockListOf(services).refresh();
+    await answered;
+    const people = peopleOf(services);
+    people.merge({ userId: ben.id, imUid: ben.uid });
+    await people.block(ben.id);
+    release();
+    await loading;
+    expect(blockedPeople((await openApp({ offline: true })).services)).toEqual([ben]);
+  });
+
   it('doesn’t contain a person after a restart if the server has refused to block them', async () => {
     const refuseBlocks: Interceptor = (next) => (call) => {
       if (call.method.name === 'Add') throw new ConnectError('黑名单已满', Code.FailedPrecondition);

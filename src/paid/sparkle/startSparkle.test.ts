@@ -1,6 +1,6 @@
 import { timestampFromMs } from '@bufbuild/protobuf/wkt';
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -61,4 +61,16 @@ it('starting a Sparkle (a paid promotion) succeeds even if the server’s respon
   const { services } = await startTestApp({ backEnd });
   expect(await startSparkle(services, CallDuration.HalfHour)).toBe(true);
   expect(overlay.toast).toBeUndefined();
+});
+
+it('starting a Sparkle (a paid promotion) costs nothing if one is already running', async () => {
+  const startCall = vi.fn(() => ({}));
+  const backEnd = (router: ConnectRouter) =>
+    router.service(Call, {
+      startCall,
+      getCallInfoByUser: () => ({ hasCalling: true, endTime: timestampFromMs(Date.now() + 1_800_000) }),
+    });
+  const { services } = await startTestApp({ backEnd });
+  expect(await startSparkle(services, CallDuration.HalfHour)).toBe(true);
+  expect(startCall).not.toHaveBeenCalled();
 });

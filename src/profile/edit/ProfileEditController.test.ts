@@ -99,6 +99,18 @@ describe('the profile editor', () => {
     await mutationQueueOf(services).flush();
     expect(overlay.toast).toBeUndefined();
   });
+
+  it('sends the edits of two saves together if the phone was offline', async () => {
+    const { services, editor, saves, server } = await startLoadedEditor();
+    server.isUnreachable = true;
+    editor.change({ height: 180 });
+    await editor.save();
+    editor.change({ weight: 70 });
+    await editor.save();
+    server.isUnreachable = false;
+    await mutationQueueOf(services).flush();
+    expect(saves).toMatchObject([{ height: 180, weight: 70 }]);
+  });
 });
 
 describe('a new avatar', () => {

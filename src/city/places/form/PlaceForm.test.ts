@@ -123,6 +123,15 @@ describe('the form for a new place', () => {
     expect(form.place).toMatchObject(bar);
   });
 
+  it('keeps what the user types before the saved draft has loaded', async () => {
+    const { services, leave } = await fillForm();
+    await leave();
+    const { form } = openController(() => new PlaceCreateController(services)).controller;
+    form.change({ name: '河谷酒馆' });
+    await settle();
+    expect(form.place.name).toBe('河谷酒馆');
+  });
+
   it('sends the uploaded pictures, but no empty contact fields', async () => {
     const { page, form, received } = await fillForm();
     form.addContact();
