@@ -8,11 +8,11 @@ import { PlaceFormView } from './PlaceFormView';
 
 export default observer(function PlaceEditPage({
   clubInfo: place,
-  isCreate,
+  isCreate: isRejected = false,
 }: PageProps<'/nearby_club_update'>) {
   const close = useClose<{ edit: true }>();
   const { form, save, confirmLeave } = usePageController(
-    (services) => new PlaceEditController(services, place, isCreate ?? false, close),
+    (services) => new PlaceEditController(services, place, isRejected, close),
   );
   useLeaveHandler(form.isChanged ? confirmLeave : undefined);
   return (
