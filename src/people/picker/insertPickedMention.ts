@@ -8,13 +8,17 @@ import { pickMention } from './pickMention';
 const MAX_MENTIONS = 10;
 
 export async function insertPickedMention(input: RichInputState): Promise<void> {
-  if (input.text.split('@').length > MAX_MENTIONS) return showToast(t('mentionLimit'));
+  const atSignCount = input.text.split('@').length - 1;
+  if (atSignCount >= MAX_MENTIONS) return showToast(t('mentionLimit'));
   const user = await pickMention();
   if (user) input.addMention(user);
   input.focus();
 }
 
-/** Opens the picker when the user types an "@" at the end of the text. */
+/**
+ * Opens the picker when the user types an "@" at the end of the text. Removes the typed "@", because a
+ * mention has its own.
+ */
 export const pickMentionOnAtSign = (input: RichInputState): Disposer =>
   reaction(
     () => input.text,
