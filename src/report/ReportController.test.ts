@@ -116,6 +116,20 @@ describe('a report about a post or user', () => {
   });
 });
 
+it('a report about a user also blocks this user if the reporter wants that', async () => {
+  const world = await AppWorld.start();
+  onTestFinished(() => world.end());
+  const [reporter, reported] = [world.person('安'), world.person('骗子')];
+  const { services } = await world.openApp(reporter);
+  const report = new ReportController(services, { kind: 'user', id: reported.id });
+  report.chooseReason(fraud);
+  report.setShouldBlock(true);
+  await report.submit();
+  expect(report.hasBlocked).toBe(true);
+  const { blocks } = world.backend.relations;
+  await vi.waitFor(() => expect(blocks.has(reporter.id, reported.id)).toBe(true));
+});
+
 describe('the text of an unsent report', () => {
   async function writeReport() {
     const { services } = await startTestApp({

@@ -12,6 +12,7 @@ import { FaceVerifyCameraController } from './FaceVerifyCameraController';
 vi.mock('@/device/camera', () => ({
   camera: {
     open: vi.fn(async () => ({ active: true })),
+    stop: (stream: MediaStream) => Object.assign(stream, { active: false }),
     frames: (value: MediaStream) => ({
       read: () => new Promise((resolve) => setTimeout(resolve, 50, { value })),
       cancel: async () => {},
@@ -48,8 +49,9 @@ function openCameraPage() {
   const services = { device: { lifecycle }, reportError: vi.fn() } as unknown as Services;
   const page = new AbortController();
   const verification = new FaceVerifyCameraController(services, page.signal, () => {});
-  verification.onVisible();
-  return { verification, dialogTitles, closePage: () => page.abort() };
+  const leaveApp = verification.onVisible();
+  const returnToApp = () => verification.onVisible();
+  return { verification, dialogTitles, leaveApp, returnToApp, closePage: () => page.abort() };
 }
 
 describe('the face verification', () => {
@@ -66,6 +68,16 @@ describe('the face verification', () => {
     const { dialogTitles } = openCameraPage();
     await vi.advanceTimersByTimeAsync(7000);
     expect(dialogTitles[0]).toBe('faceScanDone');
+  });
+
+  it('doesn’t start again behind an open dialog when the user returns to the app', async () => {
+    const { dialogTitles, leaveApp, returnToApp } = openCameraPage();
+    await vi.advanceTimersByTimeAsync(7000);
+    const openDialogs = [...dialogTitles];
+    leaveApp();
+    returnToApp();
+    await vi.advanceTimersByTimeAsync(7000);
+    expect(dialogTitles).toEqual(openDialogs);
   });
 
   it.each([
