@@ -132,6 +132,17 @@ it('a guide appears only on its own tab, until the user closes the guide', async
   expect(services.store.getBool('is_show_guid_near')).toBe(true);
 });
 
+it('a link that arrives after a logout isn’t opened until the next login', async () => {
+  navigator.pages.register([{ name: '/user_user_home', load: async () => ({ default: () => null }) }]);
+  const { root, services } = await openRoot();
+  for (const dispose of root.ready()) dispose();
+  root.close();
+  services.links.handlePushClick({ link: 'quonapp://user?id=6' });
+  expect(navigator.openLayers).toEqual([]);
+  for (const dispose of root.ready()) dispose();
+  expect(navigator.currentRouteName).toBe('/user_user_home');
+});
+
 describe('the back button', () => {
   it('closes an open drawer instead of the app', async () => {
     const { root } = await openRoot();
@@ -173,6 +184,15 @@ describe('the start screen with an ad', () => {
     root.splashAd.onSdkStarted();
     if (event) root.splashAd.onEvent(event);
     vi.advanceTimersByTime(closesAfterMs - 1);
+    expect(root.showsSplashAd).toBe(true);
+    vi.advanceTimersByTime(1);
+    expect(root.showsSplashAd).toBe(false);
+  });
+
+  it('closes 3 s after the start if the ad SDK isn’t ready by then', async () => {
+    const { root } = await openRoot();
+    root.splashAd.startTimeout();
+    vi.advanceTimersByTime(2999);
     expect(root.showsSplashAd).toBe(true);
     vi.advanceTimersByTime(1);
     expect(root.showsSplashAd).toBe(false);
