@@ -1,5 +1,6 @@
 import type { Interceptor } from '@connectrpc/connect';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { openController } from '@/app/navigation/testPage';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
@@ -7,6 +8,7 @@ import { AppWorld, eventually, PhoneStorage } from '@/im/service/testWorld';
 import { ProfileEditController } from '@/profile/edit/ProfileEditController';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { startTestApp } from '@/start/startTestApp';
+import { locateUser } from './locateUser';
 import { runStartTasks } from './startTasks';
 
 async function startWorld(): Promise<AppWorld> {
@@ -43,6 +45,21 @@ it('start tasks that are still waiting for the chat server don’t run after a l
   // Now all tasks have started, except those that were skipped.
   await startingAll;
   expect(initPushService).not.toHaveBeenCalled();
+});
+
+it('a new account’s first position is sent to the server as soon as the phone knows the position', async () => {
+  const firstSyncUserInfo = vi.fn((_position: object) => ({}));
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7', first_register: true },
+    backEnd: (router) => router.service(User, { firstSyncUserInfo }),
+  });
+  const locating = locateUser(services);
+  const position = { latitude: 39.9, longitude: 116.4 };
+  Object.assign(services.device.positioning, { locate: async () => position });
+  await services.location.locate();
+  await locating;
+  expect(firstSyncUserInfo.mock.lastCall![0]).toMatchObject({ Lat: 39.9, Lng: 116.4 });
+  expect(services.store.has('first_register')).toBe(false);
 });
 
 /** Ann changes her name to one that the server refuses. The editor's page has already been closed. */
