@@ -33,8 +33,8 @@ export class PinPlacement {
   }
 
   /**
-   * Whether the user has hidden the button for placing pins. The button returns after a week, unless the user
-   * has pins.
+   * Whether the user has hidden the button for placing pins. The button returns in the next calendar week,
+   * unless the user has pins.
    */
   get isButtonHidden(): boolean {
     const { store, currentUser } = this.services;
