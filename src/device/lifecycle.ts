@@ -73,21 +73,24 @@ export class Lifecycle {
   }
 
   /**
-   * Calls `refresh` when the user returns after a long absence, and when `refreshAll` is called. Returns a
+   * Calls `refresh` when the user returns after a long absence, and when `refreshAll` is called. On a
+   * computer, the user can also leave by switching to another window while this one stays visible. Returns a
    * disposer.
    */
   refreshWhenOutdated(refresh: () => unknown): () => void {
-    let leftAt = Number.POSITIVE_INFINITY;
-    const stop = this.whileVisible(() => {
-      if (Date.now() - leftAt > LONG_ABSENCE_MS) refresh();
-      return () => {
-        leftAt = Date.now();
-      };
+    let leftAt: number | undefined;
+    const stopListening = this.listen((state) => {
+      if (isAppVisible(state) && leftAt !== undefined && Date.now() - leftAt > LONG_ABSENCE_MS) {
+        refresh();
+        leftAt = undefined;
+      }
+      if (state === 'resumed') leftAt = undefined;
+      else leftAt ??= Date.now();
     });
     this.refreshers.add(refresh);
     return () => {
       this.refreshers.delete(refresh);
-      stop();
+      stopListening();
     };
   }
 

@@ -12,6 +12,22 @@ describe('when the user returns to the app', () => {
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
   };
 
+  it.each([
+    ['the app was hidden', ['hidden', 'inactive', 'resumed']],
+    ['the phone had frozen the app', ['paused', 'hidden', 'resumed']],
+    ['the app’s window was visible behind another one', ['inactive', 'resumed']],
+  ] as const)('outdated content is refreshed once after two hours in which %s', async (_, states) => {
+    const { services, enterState } = await startTestApp();
+    const refresh = vi.fn();
+    services.device.lifecycle.refreshWhenOutdated(refresh);
+    const [leave, ...comeBack] = states;
+    enterState(leave);
+    const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 60 * 60_000);
+    onTestFinished(() => clock.mockRestore());
+    for (const state of comeBack) enterState(state);
+    expect(refresh).toHaveBeenCalledOnce();
+  });
+
   /** The user leaves the app and returns. A phone can report several states on the way. */
   const leaveAndReturn = ['resumed', 'hidden', 'paused', 'inactive', 'resumed'] as const;
 
