@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { ImChannel } from '@/api/client/im';
 import { ChannelType } from '@/im/client/store/records';
-import { eventually, waitForUnwantedEffects } from '@/im/service/testWorld';
+import { eventually, resetNavigator, waitForUnwantedEffects } from '@/im/service/testWorld';
 import { ann, ben, openChat, startWorldForEachTest, world } from './testChat';
 
 startWorldForEachTest();
@@ -44,5 +44,26 @@ describe('the profile of a chat partner', () => {
     await eventually(() => expect(getInfo).toHaveBeenCalled());
     await waitForUnwantedEffects();
     expect(getInfo).toHaveBeenCalledTimes(1);
+  });
+
+  it('isn’t stored for the next account if the response arrives after the user has switched accounts', async () => {
+    const cat = world.person('猫');
+    world.backend.messenger.chats.views.change(ann.uid, cat.uid, { mute: true });
+    const app = await world.startApp(ann);
+    app.network.fault = 'replies delayed';
+    const chat = openChat(app, cat.uid);
+    const refreshing = chat.partner!.refresh();
+    await eventually(() => expect(app.network.hasDelayedReplies).toBe(true));
+    app.network.fault = undefined;
+    resetNavigator();
+    await app.services.currentUser.logout();
+    chat.end();
+    await app.logIn(ben);
+    await app.im.ensureStarted();
+    app.network.repair();
+    await refreshing;
+    await waitForUnwantedEffects();
+    const channel = { channelId: cat.uid, channelType: ChannelType.person };
+    expect(await app.im.channels.getChannel(channel)).toBeUndefined();
   });
 });

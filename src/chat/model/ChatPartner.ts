@@ -113,12 +113,15 @@ export class ChatPartner {
     return this.userId !== 0;
   }
 
-  /** Stores the server's reply, including the chat's settings. Resolves to false if there is no reply. */
+  /**
+   * Stores the server's reply, including the chat's settings. Resolves to false if there is no reply, or if
+   * the chat was closed in the meantime: after a logout, the database belongs to the next account.
+   */
   private async load(fetchInfo: () => Promise<GetChannelInfoReply | undefined>): Promise<boolean> {
-    const { im, channel } = this.context;
+    const { im, channel, signal } = this.context;
     const requestedAt = nextTimestamp();
     const info = await fetchInfo();
-    if (!info) return false;
+    if (!info || signal.aborted) return false;
     runInAction(() => this.merge(info, requestedAt));
     im.users.markLoaded(channel.channelId);
     const { stick: top, mute } = im.mutations.reconcile(channel.channelId, info, requestedAt);
