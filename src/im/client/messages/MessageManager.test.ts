@@ -1,6 +1,9 @@
+import { create } from '@bufbuild/protobuf';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { MessageExtraSchema } from '@/api/schema/gen/im/v1/im_pb';
 import { CmdContent, TextContent } from '@/im/contents';
 import { Random } from '../../../../backend/seed/random';
+import { ImOptions } from '../ImOptions';
 import type { MessageRange } from '../store/History';
 import { type MessageRecord, orderSeqOf } from '../store/records';
 import { ANN, conversation, info, packet, range } from '../store/testRecords';
@@ -184,4 +187,20 @@ describe('syncChannelMessages', () => {
     expect((await im.messages.syncChannelMessages(chat)).hasMore).toBe(true);
     expect(im.api.syncChannelMessages).toHaveBeenCalledTimes(5);
   });
+});
+
+const extra = create(MessageExtraSchema, { messageId: '1030', version: 9n });
+
+it.each([
+  ['messages', 'syncChannelMessages', [info(30)]],
+  ['changes to messages', 'syncMessageExtras', [extra]],
+] as const)('late %s of the previous account aren’t stored for the next one', async (_, sync, reply) => {
+  im.api[sync].mockImplementationOnce(async () => {
+    im.account.options = new ImOptions('quon-7', 'token');
+    await im.database.openImDatabase();
+    return reply as never;
+  });
+  await im.messages[sync](chat);
+  expect(await stored()).toEqual([]);
+  expect(await im.database.call('getMaxExtraVersion', chat)).toBe(0);
 });

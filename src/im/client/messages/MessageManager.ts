@@ -151,9 +151,12 @@ export class MessageManager {
    */
   async syncMessageExtras(channel: ChannelKey): Promise<readonly MessageRecord[]> {
     const { database, api } = this.context;
+    const store = database.currentDb;
     const version = await database.call('getMaxExtraVersion', channel);
     const extras = version === undefined ? undefined : await api.syncMessageExtras(channel, version);
-    return extras ? this.refresh(await database.call('saveExtraSync', extras, channel)) : [];
+    // If the user has switched accounts during the request, the open database belongs to the next account.
+    if (!extras || database.currentDb !== store) return [];
+    return this.refresh(await database.call('saveExtraSync', extras, channel));
   }
 
   /**
@@ -244,9 +247,11 @@ export class MessageManager {
   private async fetch(range: MessageRange): Promise<number | undefined> {
     const { api, database, events, ports } = this.context;
     const { clearings } = this;
+    const store = database.currentDb;
     try {
       const reply = await api.syncChannelMessages(range);
-      if (!reply) return undefined;
+      // As in `syncMessageExtras`, a reply for the previous account isn't stored.
+      if (!reply || database.currentDb !== store) return undefined;
       // If a chat was cleared during the request, the reply may still contain its messages, so repeat the
       // request.
       if (clearings !== this.clearings) return this.fetch(range);
