@@ -58,6 +58,7 @@ describe('ChatHistory', () => {
 
   it('loads messages that arrived while the app was in the background', async () => {
     const app = await world.startApp(ann);
+    await eventually(() => expect(app.im.firstSync).toBe('done'));
     const chat = openChat(app);
     await receive(chat, 'before');
     app.im.onAppPaused({ keepConnection: false });
@@ -66,6 +67,24 @@ describe('ChatHistory', () => {
     const missed = numbers(230);
     for (const text of missed) world.say(ben, ann, text);
     app.im.onAppResumed();
+    await eventually(() => expect(textsOf(chat)).toEqual(['before', ...missed]));
+  });
+
+  it('loads all messages since one that arrived while the newest page was loading', async () => {
+    const app = await world.startApp(ann);
+    const request = ImChannel.syncMsg;
+    const isOnline = createDeferred();
+    const delayed = vi.spyOn(ImChannel, 'syncMsg').mockImplementationOnce(async (...range) => {
+      await isOnline.promise;
+      return request(...range);
+    });
+    const chat = openChat(app);
+    await eventually(() => expect(delayed).toHaveBeenCalled());
+    await receive(chat, 'before');
+    app.im.onAppPaused({ keepConnection: false });
+    const missed = numbers(50);
+    for (const text of missed) world.say(ben, ann, text);
+    isOnline.resolve();
     await eventually(() => expect(textsOf(chat)).toEqual(['before', ...missed]));
   });
 
