@@ -60,6 +60,7 @@ export class PullToRefresh {
     };
     const disposers = [addPullListener(scroller, handlers), addWheelPullListener(scroller, handlers)];
     return () => {
+      // Do this first, because removing the listeners ends a drag, which could start a refresh.
       if (!this.isRefreshing) this.hideHeader({ isAnimated: false });
       for (const dispose of disposers) dispose();
     };
