@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import type { CSSProperties } from 'react';
 import { t } from '@/app/texts/texts';
 import { MIN_TOUCH_SIZE, Pressable } from '../buttons/Pressable';
 import { r, w } from '../layout/units';
@@ -46,7 +47,10 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
     <>
       <AvatarPicture path={path} size={size} radius={radius} />
       {verifiedBadgeHeight !== undefined && (
-        <span className={styles.verifiedBadge} style={{ height: `round(${w(verifiedBadgeHeight)}, 1px)` }} />
+        <span
+          className={styles.verifiedBadge}
+          style={{ '--badge-height': w(verifiedBadgeHeight) } as CSSProperties}
+        />
       )}
     </>
   );
