@@ -15,6 +15,8 @@ export default defineConfig({
     // More workers than processors, because the longest tests mostly wait for servers and timers.
     maxWorkers: Math.ceil(availableParallelism() * 1.75),
     pool: 'threads',
+    // Also restores the methods that a failed test has replaced with `vi.spyOn`.
+    restoreMocks: true,
     // Some tests use real servers and real time, so they can fail on a busy machine.
     retry: 2,
     // Long enough for a busy machine: only a test that hangs should time out.

@@ -97,7 +97,6 @@ describe('PagedList.loadMore', () => {
     await list.refresh();
     expect(list.failed).toBe(true);
     expect(consoleError).toHaveBeenCalledExactlyOnceWith(error);
-    consoleError.mockRestore();
   });
 
   it('can load the next page even after a refresh has failed', async () => {
