@@ -7,7 +7,7 @@ import { packages } from '@/paid/sparks/CoinCenterController';
 import { newcomerPlan, regularPlans } from '@/paid/vip/plans';
 import { DAY } from '../clock';
 import { NEW_USER_OFFER } from './products';
-import { TestShop } from './testShop';
+import { ONE_MONTH, TestShop } from './testShop';
 
 let server: TestShop;
 beforeEach(async () => {
@@ -32,15 +32,22 @@ describe('an order', () => {
     expect(await server.sparksOf(token)).toBe(49);
   });
 
-  test('can be paid again if the delivery has failed', async () => {
+  test('is delivered only once if the buyer pays again after a part of the delivery has failed', async () => {
     const { token } = server.createUser();
-    const { pay } = await server.order(token, 'quon_coin_49');
+    const { pay } = await server.order(token, ONE_MONTH);
     vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+    // A membership comes with Sparks, which are delivered last.
     vi.spyOn(server.backend.balances, 'change').mockImplementationOnce(() => {
       throw new Error('no space left on device');
     });
-    expect([await pay(), await pay()]).toEqual([500, 200]);
-    expect(await server.sparksOf(token)).toBe(49);
+    const getMembership = () => server.client(Product, token).getMemberInfo({});
+    expect(await pay()).toBe(500);
+    expect((await getMembership()).valid).toBe(false);
+
+    expect(await pay()).toBe(200);
+    expect(await server.sparksOf(token)).toBe(12);
+    server.clockOffset += 40 * DAY;
+    expect((await getMembership()).valid).toBe(false);
   });
 
   test('isn’t visible to other users', async () => {

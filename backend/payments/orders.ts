@@ -81,9 +81,11 @@ export class Orders {
     if (order.paidAt !== undefined) return;
     // The user may have placed several orders for the special offer, and paid for another one since.
     this.checkMayBuy(order.userId, order.product);
-    this.deliver(order);
-    // Marked last: if the delivery fails, the buyer can pay again.
-    this.orders.patch(num, { paidAt: this.backend.now() });
+    // If a part of the delivery fails, the buyer gets nothing and can pay again.
+    this.backend.store.transaction(() => {
+      this.deliver(order);
+      this.orders.patch(num, { paidAt: this.backend.now() });
+    });
   }
 
   private buyerHash(userId: number): string {

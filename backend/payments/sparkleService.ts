@@ -12,7 +12,7 @@ import { type Sparkle, sparkleOffers, titlesOf } from './sparkles';
 
 /** Starts Sparkles (paid boosts), and returns their results. */
 export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>> {
-  const { sparkles, balances, visits, users, media, messenger } = backend;
+  const { store, sparkles, balances, visits, users, media, messenger } = backend;
 
   /**
    * The result of a Sparkle so far. `viewers` have seen the user in a list, and `visitors` have opened the
@@ -43,10 +43,12 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
         throw failedPrecondition('极速呼唤正在进行中', 'A Sparkle is already running');
       const offer = sparkleOffers[type];
       if (!offer) throw notFound('没有这样的时长', 'This duration isn’t available');
-      // The app recognizes this error by its message, so the message is the same in both languages.
-      if (!balances.change(userId, -offer.price, titlesOf(offer)))
-        throw failedPrecondition('扣费失败', '扣费失败');
-      sparkles.start(userId, bizId, offer.durationMs);
+      store.transaction(() => {
+        // The app recognizes this error by its message, so the message is the same in both languages.
+        if (!balances.change(userId, -offer.price, titlesOf(offer)))
+          throw failedPrecondition('扣费失败', '扣费失败');
+        sparkles.start(userId, bizId, offer.durationMs);
+      });
       const { duration } = offer;
       messenger.sendSystemMessage(systemAccounts.sparkles, userId, {
         zh: `你的呼唤已开始，${duration.zh}内更多人会看到你`,

@@ -1,5 +1,5 @@
 import { Code } from '@connectrpc/connect';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
@@ -42,6 +42,15 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
     await startSparkle();
     await startSparkle();
     expect(await server.sparksOf(token)).toBe(4);
+  });
+
+  test('isn’t charged if the server fails to start it', async () => {
+    vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+    vi.spyOn(server.backend.sparkles, 'start').mockImplementationOnce(() => {
+      throw new Error('no space left on device');
+    });
+    await expect(startSparkle()).rejects.toMatchObject({ code: Code.Internal });
+    expect(await server.sparksOf(token)).toBe(6);
   });
 
   test('can’t be started while the user’s previous Sparkle is still running', async () => {

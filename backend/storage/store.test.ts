@@ -63,6 +63,38 @@ describe('Store', () => {
     expect([...openPosts().entries()].map(([key]) => key)).toEqual(['1', '3']);
   });
 
+  test.each([
+    ['its work fails', new Error('not enough money')],
+    ['the disk is full', undefined],
+  ])('keeps none of a transaction’s changes if %s', (_, error) => {
+    const store = new Store(folder);
+    const posts = store.collection<Post>('posts');
+    const textsOf = (author: number) => byAuthor.of(author).map(({ text }) => text);
+    const byAuthor = posts.indexBy((post) => post.author);
+    posts.put(1, { author: 1, text: 'before' });
+    posts.put(2, { author: 1, text: 'before' });
+    const transaction = () =>
+      store.transaction(() => {
+        posts.patch(1, { author: 2, text: 'changed' });
+        posts.patch(1, { text: 'changed again' });
+        posts.delete(2);
+        posts.put(3, { author: 2, text: 'new' });
+        if (error) throw error;
+        vi.mocked(writeFileSync).mockImplementationOnce(() => {
+          throw new Error('no space left on device');
+        });
+      });
+    expect(transaction).toThrow(error?.message ?? 'no space');
+
+    const unchanged = [
+      ['1', { author: 1, text: 'before' }],
+      ['2', { author: 1, text: 'before' }],
+    ];
+    expect([...posts.entries()]).toEqual(unchanged);
+    expect([textsOf(1), textsOf(2)]).toEqual([['before', 'before'], []]);
+    expect([...openPosts().entries()]).toEqual(unchanged);
+  });
+
   test('rejects changes after being closed', () => {
     const store = new Store(folder);
     const posts = store.collection<Post>('posts');

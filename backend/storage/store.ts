@@ -19,6 +19,12 @@ interface Change {
   value?: unknown;
 }
 
+/** A change that is already in memory, but not in the journal yet. */
+interface PendingChange {
+  line: string;
+  undo: () => void;
+}
+
 /**
  * Persistent collections of plain JSON records. All records are in memory, and each change is appended to one
  * journal file before the call returns. So a killed process loses nothing, and changes keep their order
@@ -30,8 +36,8 @@ export class Store {
   private readonly file: number;
   private size: number;
   private isClosed = false;
-  /** Journal lines of the running batch. They are written when the batch ends. */
-  private batchedLines: string[] | undefined;
+  /** The changes of the running transaction or batch. They are written to the journal when it ends. */
+  private pending: PendingChange[] | undefined;
 
   constructor(folder: string) {
     mkdirSync(folder, { recursive: true });
@@ -63,19 +69,34 @@ export class Store {
     return last;
   }
 
+  /** Makes all changes of `work`, or none of them if it fails. */
+  transaction(work: () => void): void {
+    const changes: PendingChange[] = [];
+    this.pending = changes;
+    try {
+      work();
+      this.write(linesOf(changes));
+    } catch (error) {
+      for (const { undo } of changes.reverse()) undo();
+      throw error;
+    } finally {
+      this.pending = undefined;
+    }
+  }
+
   /**
    * Collects all changes that `work` makes, and writes them to the journal together at the end. This is much
    * faster for thousands of records. If `work` fails, the changes stay in memory, but none are written.
    */
   async batch(work: () => Promise<void>): Promise<void> {
-    const lines: string[] = [];
-    this.batchedLines = lines;
+    const changes: PendingChange[] = [];
+    this.pending = changes;
     try {
       await work();
     } finally {
-      this.batchedLines = undefined;
+      this.pending = undefined;
     }
-    this.write(lines.join(''));
+    this.write(linesOf(changes));
   }
 
   close(): void {
@@ -85,16 +106,21 @@ export class Store {
 
   private append(change: Change): void {
     const line = `${JSON.stringify(change)}\n`;
-    if (this.batchedLines) this.batchedLines.push(line);
-    else this.write(line);
+    if (!this.pending) {
+      this.write(line);
+      return;
+    }
+    const collection = this.collection(change.in);
+    const before = collection.get(change.key);
+    this.pending.push({ line, undo: () => collection.apply(change.key, before) });
   }
 
-  private write(line: string): void {
+  private write(lines: string): void {
     // The system may have reused the closed file's descriptor for another file.
     if (this.isClosed) throw new Error('The store is closed');
     try {
-      writeFileSync(this.file, line);
-      this.size += Buffer.byteLength(line);
+      writeFileSync(this.file, lines);
+      this.size += Buffer.byteLength(lines);
     } catch (error) {
       // If the disk is full, the system may have written only the beginning of the line. The incomplete line
       // must be removed, because the next line would be appended to it.
@@ -115,6 +141,8 @@ export class Store {
     renameSync(`${path}.new`, path);
   }
 }
+
+const linesOf = (changes: PendingChange[]): string => changes.map(({ line }) => line).join('');
 
 /** Records by key, in the order of their creation. A change replaces the record and never modifies it. */
 export class Collection<T extends object> {
