@@ -11,7 +11,10 @@ import { sharedPageUrl } from '../web/sharedPages';
 import { isOpen, type Place } from './places';
 import { cityAt, distanceKm, isPosition, positionOrUnknown } from './regions';
 
-/** Returns the fields of a submitted form that differ from the place. */
+/**
+ * Returns the fields of a submitted form that differ from the place. A change under review contains only
+ * these, because a change to other fields may be approved in the meantime.
+ */
 const changedFields = (place: Place, form: Partial<Place>): Partial<Place> =>
   Object.fromEntries(
     Object.entries(form).filter(
@@ -36,10 +39,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
     return place;
   };
 
-  /**
-   * Submits a change to another user's place. It contains only the changed fields, because the owner may change
-   * other fields before the approval.
-   */
+  /** Submits a change to another user's place. */
   const suggestCorrection = (userId: number, place: Place, changes: Partial<Place>) => {
     const id = correctionId(userId, place);
     places.corrections.put(id, { clubId: place.id, by: userId, changes });
@@ -52,7 +52,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
    */
   const submitNewVersion = (place: Place, form: Partial<Place>) => {
     const update = isOpen(place)
-      ? { changes: form, status: ClubStatus.UPDATE_AUDITING }
+      ? { changes: changedFields(place, form), status: ClubStatus.UPDATE_AUDITING }
       : { ...form, status: ClubStatus.FIRST_APPLY };
     places.all.patch(place.id, update);
     reviews.submit('place', place.id);

@@ -118,11 +118,15 @@ describe('a place that a user has created', () => {
     });
   });
 
-  test('doesn’t lose its owner’s changes when another user’s correction is approved', async () => {
+  const approveChanges = () => server.approve('place', clubId);
+  const approveCorrection = () => server.approve('correction', `${clubId} ${guest.id}`);
+  test.each([
+    ['its owner’s changes first', [approveChanges, approveCorrection]],
+    ['another user’s correction first', [approveCorrection, approveChanges]],
+  ])('gets all changes if a reviewer approves %s', async (_, approvals) => {
     await suggestCorrection();
     await ownersClient.updateClub({ ...form, clubId, name: 'New name' });
-    server.approve('place', clubId);
-    server.approve('correction', `${clubId} ${guest.id}`);
+    for (const approve of approvals) approve();
     expect(await detailFor(clientFor(guest))).toMatchObject({
       name: 'New name',
       description: 'Closed on Mondays',
