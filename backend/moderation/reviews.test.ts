@@ -261,8 +261,27 @@ describe('an approved place on the map', () => {
     expect(noticesTo(owner.id).at(-1)).toContain('Your changes to “Harbour” weren’t approved');
   });
 
+  test('keeps its approved pictures if a reviewer rejects the picture in a change', async () => {
+    const rejected = uploadPicture(owner.id, 'rejected');
+    await server.client(Club, owner.token).updateClub({ ...form, clubId, coverUrl: rejected });
+    server.reject('picture', rejected);
+    approveRest();
+    expect((await seenByOthers()).coverUrl).toContain('_cover.jpg');
+  });
+
   test('keeps its pictures when its owner deletes the account', async () => {
     await server.client(User, owner.token).deregister({});
     expect(await seenByOthers()).toMatchObject(original);
   });
+});
+
+test('a new place on the map isn’t published if a reviewer rejects its logo', async () => {
+  const { id, token } = server.createUser();
+  const logo = uploadPicture(id, 'logo');
+  const form = { name: 'Harbour', placeCategory: PlaceCategory.BAR, lat: 31.2, lng: 121.4, logoUrl: logo };
+  await server.client(Club, token).applyClub(form);
+  server.reject('picture', logo);
+  approveRest();
+  expect(server.backend.places.open()).toEqual([]);
+  expect(noticesTo(id)).toEqual([expect.stringContaining('Your place “Harbour” wasn’t approved')]);
 });

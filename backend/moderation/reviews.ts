@@ -85,6 +85,7 @@ export class Reviews {
     } else {
       this.removeFromProfile(owner, path);
       this.rejectPostsWith(owner, path);
+      this.rejectPlacesWith(path);
     }
     if (isAvatar) messenger.command(owner.id, CmdType.Avatar);
   }
@@ -94,6 +95,22 @@ export class Reviews {
     for (const post of this.backend.posts.of(id)) {
       if (post.status !== PostStatus.SENSITIVE && filesOf(post).includes(path))
         this.decide('post', post.id, false);
+    }
+  }
+
+  /**
+   * Removes a rejected picture from places, and rejects the changes that contain it. Otherwise, the approval of
+   * the place would also approve the picture.
+   */
+  private rejectPlacesWith(path: string): void {
+    const { places } = this.backend;
+    const isShownIn = (version: Partial<Place> = {}) => [version.logo, version.cover].includes(path);
+    for (const [id, { changes }] of [...places.corrections.entries()])
+      if (isShownIn(changes)) this.decide('correction', id, false);
+    for (const { id, status, logo, cover, changes } of [...places.all.values()]) {
+      if (!isShownIn({ logo, cover }) && !isShownIn(changes)) continue;
+      places.all.patch(id, { logo: logo === path ? '' : logo, cover: cover === path ? '' : cover });
+      if (status !== ClubStatus.OFFLINE) this.decide('place', id, false);
     }
   }
 
