@@ -4,9 +4,9 @@ import type { Backend } from '../backend';
 import { dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
-import { removeUploads } from '../media/files';
 import { faceStatusOf } from '../people/userStatus';
 import { attemptSourceOf } from './attemptLimiter';
+import { deleteAccount } from './deleteAccount';
 import { linkLoginMethod } from './linkLoginMethod';
 import { badPhone, isPhone, wrongCode } from './loginService';
 import { passwordMethods } from './passwordMethods';
@@ -15,7 +15,7 @@ import { passwordMethods } from './passwordMethods';
  * User service methods that manage the caller's account, such as changing the phone number and logging out.
  */
 export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof User>> {
-  const { users, sessions, smsCodes, bans, media, reviews, messenger, now } = backend;
+  const { users, sessions, smsCodes, bans, media, reviews, messenger } = backend;
 
   const updatePhone: ServiceImpl<typeof User>['updatePhone'] = async ({ newPhone, code }, context) => {
     const { userId } = callerOf(context);
@@ -52,11 +52,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
         );
       }
       backend.reports.add('deregister', userId, { reason, personalReason });
-      users.deleteAccount(userId, now());
-      removeUploads(backend, userId);
-      backend.notices.removeAll(userId);
-      sessions.endAll(userId);
-      messenger.disconnect(userId);
+      deleteAccount(backend, userId);
       return {};
     },
 

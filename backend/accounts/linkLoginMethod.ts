@@ -1,5 +1,6 @@
 import type { Backend } from '../backend';
 import { failedPrecondition } from '../gateway/errors';
+import { deleteAccount } from './deleteAccount';
 import type { LoginMethod } from './users';
 
 export const linkedToOtherUser = () =>
@@ -12,13 +13,12 @@ const phoneInUse = () => failedPrecondition('该手机号已被使用', 'This nu
  * instead: users create such accounts by mistake when they log in with a new method.
  */
 export function linkLoginMethod(backend: Backend, userId: number, method: LoginMethod, value: string): void {
-  const { users, sessions, newLoginMethods, now } = backend;
+  const { users, newLoginMethods } = backend;
   const holder = users.withLogin(method, value);
   if (holder && holder.id !== userId) {
     const isInUse = holder.password !== '' || holder.profileComplete;
     if (isInUse) throw method === 'phone' ? phoneInUse() : linkedToOtherUser();
-    users.deleteAccount(holder.id, now());
-    sessions.endAll(holder.id);
+    deleteAccount(backend, holder.id);
   }
   newLoginMethods.add(users.getExisting(userId), method, value);
 }

@@ -83,6 +83,15 @@ describe('linking a phone number or WeChat account that belongs to another accou
     );
   });
 
+  test('also deletes the pictures that were uploaded during the unfinished registration', async () => {
+    const abandoned = server.createUser({ phone, password: '', profileComplete: false });
+    const avatar = 'quon-audit-test/ui/2026-05/avatar.jpg';
+    const upload = { owner: abandoned.id, contentType: 'image/jpeg', size: 1, review: 'approved' } as const;
+    server.backend.media.objects.put(avatar, upload);
+    await linkPhone(server.createUser().token);
+    expect(server.backend.media.objects.has(avatar)).toBe(false);
+  });
+
   test('fails if the other account is fully registered', async () => {
     server.createUser({ phone, wechat: 'wechat-ann' });
     const { token } = server.createUser();

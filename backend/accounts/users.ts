@@ -110,8 +110,8 @@ export class Users {
     return this.patch(id, { profile: { ...this.all.getExisting(id).profile, ...changes } });
   }
 
-  /** Deletes all data of an account except for the nickname, which others still see in their chats. */
-  deleteAccount(id: number, at: number): void {
+  /** Empties the record of a deleted account except for the nickname, which others still see in their chats. */
+  clear(id: number, at: number): void {
     const { registeredAt, profile } = this.all.getExisting(id);
     const empty = newUser(id, registeredAt);
     this.all.put(id, { ...empty, deletedAt: at, profile: { ...empty.profile, nickname: profile.nickname } });
