@@ -8,7 +8,7 @@ import { pageByNumber, pageOf } from '../gateway/pagination';
 import { announceUnfollowing } from '../notices/announcements';
 import { follow, removeFollower } from './follow';
 import { matchesName, userCard } from './userCard';
-import { isReachable } from './userStatus';
+import { isFindable } from './userStatus';
 
 const MENTIONS_PER_PAGE = 20;
 
@@ -86,11 +86,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
       const friends = [...friendIds].flatMap((id) => users.get(id) ?? []);
       const candidates = word ? [...users.all.values()] : friends;
       const found = candidates.filter(
-        (user) =>
-          user.id !== userId &&
-          isReachable(backend, user) &&
-          matchesName(backend, caller, user, word) &&
-          !relations.eitherBlocks(userId, user.id),
+        (user) => isFindable(backend, userId, user) && matchesName(backend, caller, user, word),
       );
       const shown = pageByNumber(found, { page, pageSize: MENTIONS_PER_PAGE });
       return { totalCount: found.length, users: shown.map((user) => userCard(backend, caller, user)) };

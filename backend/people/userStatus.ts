@@ -1,6 +1,6 @@
 import { FaceAuthStatus, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { isSettingOn } from '../accounts/switches';
-import type { User } from '../accounts/users';
+import { SERVICE_USER_ID, SYSTEM_USER_ID, type User } from '../accounts/users';
 import { ONLINE_PERIOD_MS } from '../formatting';
 import type { Stores } from '../stores';
 
@@ -36,6 +36,13 @@ export function isOnline(stores: Stores, user: User): boolean {
  */
 export const isDeleted = (user: User): boolean => user.deletedAt !== undefined;
 
-/** Whether others can find a user. Banned users are hidden, but keep all their data. */
+/** Whether others can see a user. Banned users are hidden, but keep all their data. */
 export const isReachable = ({ bans }: Stores, user: User): boolean =>
   !isDeleted(user) && !bans.of(user.id, 'account');
+
+/** Whether a user can appear in the searcher's lists, on their map and in search results. */
+export const isFindable = (stores: Stores, searcher: number, user: User): boolean =>
+  ![searcher, SERVICE_USER_ID, SYSTEM_USER_ID].includes(user.id) &&
+  user.profileComplete &&
+  isReachable(stores, user) &&
+  !stores.relations.eitherBlocks(searcher, user.id);

@@ -8,7 +8,7 @@ import {
   User,
   UserSetting,
 } from '@/api/schema/gen/user/v1/user_pb';
-import type { Profile } from '../accounts/users';
+import { type Profile, SERVICE_USER_ID } from '../accounts/users';
 import { HOUR } from '../clock';
 import type { Position } from '../places/regions';
 import { TestBackend, type TestUser } from '../testBackend';
@@ -190,6 +190,12 @@ describe('a search for names', () => {
       expect(await find(createUserAt(2), 'buddy')).toEqual([]);
     },
   );
+
+  test.each(nameSearches)('in the %s doesn’t find the accounts of customer support', async (_, find) => {
+    const { id } = server.createUser({ id: SERVICE_USER_ID });
+    server.backend.users.patchProfile(id, { nickname: '服务消息' });
+    expect(await find(searcher, '服务')).toEqual([]);
+  });
 
   const foldedNames = [
     { nickname: 'İbrahim7', keyword: 'ibrahim7' },

@@ -3,12 +3,12 @@ import type { Search } from '@/api/schema/gen/search/v1/search_pb';
 import { parseRichText } from '@/ui_kit/richtext/parseRichText';
 import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import { isSettingOn } from '../accounts/switches';
-import { SERVICE_USER_ID, SYSTEM_USER_ID, type User } from '../accounts/users';
+import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { pageByNumber, pageOf } from '../gateway/pagination';
 import { matchesName, userCard } from '../people/userCard';
-import { isOnline, isReachable, isVerified } from '../people/userStatus';
+import { isFindable, isOnline, isVerified } from '../people/userStatus';
 import { nearestVisible, visiblePins } from '../people/visiblePosition';
 import { ALL_REGIONS, cityAt, type Position, unknownPosition } from '../places/regions';
 import { maySee } from '../posts/permissions';
@@ -107,15 +107,5 @@ function hasTopic(text: string, tag: string): boolean {
   return pieces.some((piece) => piece.kind === 'topic' && piece.tag.toLowerCase() === tag.toLowerCase());
 }
 
-/** The users who can appear in the caller's lists, on their map and in search results. */
-export function findableUsers(backend: Backend, { userId }: Caller): User[] {
-  const { users, relations } = backend;
-  const hiddenIds = [userId, SERVICE_USER_ID, SYSTEM_USER_ID];
-  return [...users.all.values()].filter(
-    (user) =>
-      !hiddenIds.includes(user.id) &&
-      user.profileComplete &&
-      isReachable(backend, user) &&
-      !relations.eitherBlocks(userId, user.id),
-  );
-}
+export const findableUsers = (backend: Backend, { userId }: Caller): User[] =>
+  [...backend.users.all.values()].filter((user) => isFindable(backend, userId, user));
