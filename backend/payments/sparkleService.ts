@@ -8,6 +8,7 @@ import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, notFound } from '../gateway/errors';
 import { pictureWidths } from '../media/media';
 import { incognitoAvatarUrl, type Visit } from '../people/visits';
+import { visibleSparklesOfOthers } from '../search/sparkleMethods';
 import { type Sparkle, sparkleOffers, titlesOf } from './sparkles';
 
 /** Starts Sparkles (paid boosts), and returns their results. */
@@ -79,9 +80,6 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       };
     },
 
-    getCallCount(_, context) {
-      const caller = callerOf(context);
-      return { count: sparkles.running().filter(({ userId }) => userId !== caller.userId).length };
-    },
+    getCallCount: (_, context) => ({ count: visibleSparklesOfOthers(backend, callerOf(context)).length }),
   };
 }

@@ -1,7 +1,7 @@
 import { Code } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Search } from '@/api/schema/gen/search/v1/search_pb';
-import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
+import { Blacklist, Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { HOUR } from '../clock';
 import { TestShop } from './testShop';
@@ -94,6 +94,15 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
     for (const visitor of influencedVisitors) await openSparkles(visitor);
     for (const visitor of visitors) await visitProfile(visitor);
     expect(await multiple()).toBe(3);
+  });
+
+  test('is counted only for users who see it in the list of Sparkles', async () => {
+    await startSparkle();
+    const viewer = server.createUser();
+    const counted = async () => (await server.client(Call, viewer.token).getCallCount({})).count;
+    expect([await counted(), (await openSparkles(viewer)).list.length]).toEqual([1, 1]);
+    await server.client(Blacklist, viewer.token).add({ sourceId: id });
+    expect([await counted(), (await openSparkles(viewer)).list.length]).toEqual([0, 0]);
   });
 
   test('is highlighted in the list of Sparkles only if it lasts 24 hours', async () => {

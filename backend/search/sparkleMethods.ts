@@ -7,18 +7,23 @@ import { isHighlighted, type Sparkle } from '../payments/sparkles';
 import { userCard } from '../people/userCard';
 import { isReachable } from '../people/userStatus';
 
+/** The running Sparkles (paid boosts) that a user sees, including their own. */
+function visibleSparkles(backend: Backend, caller: Caller): Sparkle[] {
+  const { users, relations, sparkles } = backend;
+  const isVisible = ({ userId }: Sparkle) =>
+    isReachable(backend, users.getExisting(userId)) && !relations.eitherBlocks(caller.userId, userId);
+  return sparkles.running().filter(isVisible);
+}
+
+/** Like `visibleSparkles`, but without the user's own Sparkle, which the app adds itself. */
+export const visibleSparklesOfOthers = (backend: Backend, caller: Caller): Sparkle[] =>
+  visibleSparkles(backend, caller).filter(({ userId }) => userId !== caller.userId);
+
 /** Methods that return the users with a running Sparkle (a paid boost). */
 export function sparkleMethods(
   backend: Backend,
 ): Pick<ServiceImpl<typeof Search>, 'getCallingList' | 'getCallingTop5'> {
-  const { users, relations, sparkles } = backend;
-
-  const sparklesFor = (caller: Caller, roles: number[] = []) =>
-    sparkles.running().filter(({ userId }) => {
-      const user = users.get(userId);
-      const isVisible = user && isReachable(backend, user) && !relations.eitherBlocks(caller.userId, userId);
-      return isVisible && (roles.length === 0 || roles.includes(user.profile.role));
-    });
+  const { users, sparkles } = backend;
 
   /**
    * Returns the cards of users with a running Sparkle (a paid boost), and records that the caller has seen
@@ -35,14 +40,16 @@ export function sparkleMethods(
   return {
     getCallingList(request, context) {
       const caller = callerOf(context);
-      return { list: showSparkles(caller, pageByNumber(sparklesFor(caller, request.roles), request)) };
+      const { roles } = request;
+      const found = visibleSparkles(backend, caller).filter(
+        ({ userId }) => roles.length === 0 || roles.includes(users.getExisting(userId).profile.role),
+      );
+      return { list: showSparkles(caller, pageByNumber(found, request)) };
     },
 
-    // Leaves out the caller, because the app adds the caller to the list itself.
     getCallingTop5(_, context) {
       const caller = callerOf(context);
-      const others = sparklesFor(caller).filter(({ userId }) => userId !== caller.userId);
-      return { list: showSparkles(caller, others.slice(0, 5)) };
+      return { list: showSparkles(caller, visibleSparklesOfOthers(backend, caller).slice(0, 5)) };
     },
   };
 }
