@@ -2,14 +2,16 @@ import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import type { User } from '../accounts/users';
 import type { Backend } from '../backend';
-import { DAY, HOUR } from '../clock';
+import { DAY, MINUTE } from '../clock';
+import type { Language } from '../formatting';
 import type { Place } from '../places/places';
 import { cityAt, isInChina } from '../places/regions';
-import { emptyPost } from '../posts/posts';
+import { emptyPost, type Post } from '../posts/posts';
 import { readTable } from '../storage/readTable';
 import { addComments } from './addComments';
 import { checkInComments, checkInTextsFor } from './checkIns';
 import { languageOf } from './createPerson';
+import type { Draft } from './drafts';
 import { mediaOf } from './pictures';
 import type { Random } from './random';
 
@@ -31,7 +33,7 @@ export const placeRows = readTable<
   };
 });
 
-/** Creates the places, and posts about them by people from the same region. */
+/** Creates the places, and posts about visits to them by people from the same region. */
 export async function seedPlaces(backend: Backend, people: User[], random: Random): Promise<void> {
   const regionOf = ({ id }: User) => {
     const { lat, lng } = backend.users.presence(id)!;
@@ -42,7 +44,13 @@ export async function seedPlaces(backend: Backend, people: User[], random: Rando
     const locals = people.filter((person) => regionOf(person) === adminCode);
     const owner = people.find(({ profile }) => profile.nickname === row.owner) ?? random.pick(locals);
     const place = createPlace(backend, row, adminCode, owner, random);
-    await publishCheckIns(backend, place, row.guestPhotos, locals, people, random);
+    const nextDraft = checkInDrafts(place, row.guestPhotos, random);
+    for (const guest of random.sample(locals, 3 + random.below(5))) {
+      const at = randomVisitTime(backend, random);
+      const draft = nextDraft(languageOf(guest));
+      const post = await publishCheckIn(backend, place, guest, draft, at);
+      addReactions(backend, post, draft, people, random);
+    }
   }
 }
 
@@ -71,41 +79,57 @@ function createPlace(
   });
 }
 
-/** Publishes posts about visits to a place, with comments and likes. No text or photo is used twice. */
-async function publishCheckIns(
-  backend: Backend,
-  place: Place,
+/** Returns a function that writes the next post about the place. No text or photo is used twice. */
+function checkInDrafts(
+  { category }: Place,
   guestPhotos: string[],
-  locals: User[],
-  people: User[],
   random: Random,
-): Promise<void> {
-  const { posts, now } = backend;
-  const { zh, en } = checkInTextsFor(place.category);
+): (language: Language) => Draft {
+  const { zh, en } = checkInTextsFor(category);
   const texts = { zh: random.sample(zh, zh.length), en: random.sample(en, en.length) };
   const photos = random.sample(guestPhotos, guestPhotos.length);
-  for (const guest of random.sample(locals, 3 + random.below(5))) {
-    const at = now() - random.next() ** 1.3 * 30 * DAY - HOUR / 3;
-    const language = languageOf(guest);
-    const postPhotos = photos.splice(0, 1 + random.below(2));
-    const post = posts.publish(
-      {
-        ...emptyPost,
-        author: guest.id,
-        content: texts[language].pop() ?? '',
-        ...(await mediaOf(postPhotos)),
-        address: place.address,
-        lat: place.lat,
-        lng: place.lng,
-        adminCode: place.adminCode,
-        clubId: place.id,
-        hiddenInMap: guest.id % 2 === 0,
-      },
-      at,
-    );
-    const commenters = people.filter((person) => languageOf(person) === language);
-    addComments(backend, post, commenters, { language, comments: checkInComments[language] }, random);
-    for (const fan of random.sample(people, random.below(20)))
-      posts.likes.add(fan.id, post.id, at + random.next() * (now() - at));
-  }
+  return (language) => ({
+    language,
+    text: texts[language].pop() ?? '',
+    pictures: photos.splice(0, 1 + random.below(2)),
+    comments: checkInComments[language],
+  });
+}
+
+/** A time within the last month, but at least 20 minutes ago. Recent times are more likely than earlier ones. */
+const randomVisitTime = ({ now }: Backend, random: Random) =>
+  now() - 20 * MINUTE - random.next() ** 1.3 * 30 * DAY;
+
+async function publishCheckIn(
+  { posts }: Backend,
+  { id: clubId, address, lat, lng, adminCode }: Place,
+  guest: User,
+  { text, pictures }: Draft,
+  at: number,
+): Promise<Post> {
+  return posts.publish(
+    {
+      ...emptyPost,
+      ...(await mediaOf(pictures)),
+      author: guest.id,
+      content: text,
+      clubId,
+      address,
+      lat,
+      lng,
+      adminCode,
+      // About half of the posts appear on the map.
+      hiddenInMap: guest.id % 2 === 0,
+    },
+    at,
+  );
+}
+
+/** Adds comments by people who speak the language of the post, and likes by anybody. */
+function addReactions(backend: Backend, post: Post, draft: Draft, people: User[], random: Random): void {
+  const commenters = people.filter((person) => languageOf(person) === draft.language);
+  addComments(backend, post, commenters, draft, random);
+  const age = backend.now() - post.at;
+  for (const fan of random.sample(people, random.below(20)))
+    backend.posts.likes.add(fan.id, post.id, post.at + random.next() * age);
 }
