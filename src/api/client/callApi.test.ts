@@ -170,6 +170,26 @@ describe('callApi', () => {
     expect(app.toasts).toEqual([]);
   });
 
+  it('logs the user out if the session has expired, even if the caller retries the call itself', async () => {
+    const app = fakeApi(postServer(failWith('登录已过期', Code.Unauthenticated)));
+    app.session.token = 'an expired session';
+    await expect(FeedPost.likePost(1)).rejects.toThrow('登录已过期');
+    expect(app.session.logouts).toEqual(['loginExpired']);
+  });
+
+  it('removes the cached reply about an item that the server has deleted', async () => {
+    const getDetail = vi.fn((): object => ({ content: '早' }));
+    const app = fakeApi(({ service }) => service(Post, { getDetail }));
+    await FeedPost.getDetail(1);
+    expect([...app.cached.keys()]).toEqual(['post_detail_1']);
+    getDetail.mockImplementation(failWith('动态不存在', Code.NotFound));
+    const onMissing = vi.fn();
+    await FeedPost.getDetail(1, { onMissing });
+    expect(app.cached.size).toBe(0);
+    expect(onMissing).toHaveBeenCalledOnce();
+    expect(app.toasts).toEqual([]);
+  });
+
   it('makes only one attempt if the caller has turned off retries', async () => {
     const app = fakeApi(({ service }) =>
       service(SystemService, { getCooperationData: failWith('Connection refused', Code.Unavailable) }),
