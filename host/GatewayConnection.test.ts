@@ -1,15 +1,15 @@
 import { once } from 'node:events';
-import { createServer } from 'node:http2';
+import { createServer, type ServerHttp2Session } from 'node:http2';
 import * as net from 'node:net';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { describeFailure } from './describeFailure';
 import { GatewayConnection, gatewayTimeouts } from './GatewayConnection';
 import { listen } from './hostForTests';
 
-it('running calls aren’t interrupted when an old gateway connection is replaced', async () => {
+it('an old gateway connection is replaced, but closes only after its running calls have finished', async () => {
   const server = createServer((_, response) => setTimeout(() => response.end(), 50));
-  const sessions = vi.fn();
-  server.on('session', sessions);
+  const sessions: ServerHttp2Session[] = [];
+  server.on('session', (session) => sessions.push(session));
   const gateway = new GatewayConnection(await listen(server));
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => {
@@ -23,7 +23,8 @@ it('running calls aren’t interrupted when an old gateway connection is replace
   const answers = await Promise.all([once(first, 'response'), once(second, 'response')]);
 
   expect(answers.map(([headers]) => headers[':status'])).toEqual([200, 200]);
-  expect(sessions).toHaveBeenCalledTimes(2);
+  expect(sessions).toHaveLength(2);
+  await expect.poll(() => sessions.map(({ destroyed }) => destroyed)).toEqual([true, false]);
   gateway.close();
 });
 

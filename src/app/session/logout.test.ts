@@ -79,6 +79,7 @@ describe('a logout', () => {
     const { currentUser, bans } = services;
     await bans.refresh();
     expect((await bans.checkImBan()).isBan).toBe(true);
+    await tables.im_user.write(new Map([['quon-2', '{"nickname":"林屿"}']]));
     await currentUser.logout({ isAccountDeleted: true });
 
     expect(currentUser).toMatchObject({
@@ -91,6 +92,7 @@ describe('a logout', () => {
     const remaining = await tables.preferences.keys();
     expect(remaining.sort()).toEqual(['teenage_mode', 'theme_code', 'user_avatar', 'user_nickname']);
     expect(await tables.api_cache.keys()).toEqual([]);
+    expect(await tables.im_user.keys()).toEqual([]);
     expect(services.store.getString('user_nickname')).toBe('');
     expect((await bans.checkImBan()).isBan).toBe(false);
   });

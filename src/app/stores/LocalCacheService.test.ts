@@ -88,6 +88,10 @@ describe('as time passes, the local cache', () => {
     await vi.advanceTimersByTimeAsync(60_000);
     expect(savedDays()).toHaveLength(1);
     expect(Object.keys(JSON.parse(savedDays()[0]!))).toEqual(['userhome_1', 'userposts_1', 'userhome_2']);
+
+    await services.cache.cacheReplyJson('userhome_3', {});
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(savedDays()).toHaveLength(2);
   });
 
   it('updates relative times such as "5 min ago" when it returns a cached reply', async () => {
