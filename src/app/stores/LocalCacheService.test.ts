@@ -6,6 +6,7 @@ import { SnsVisit } from '@/api/client/sns';
 import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/startTestApp';
+import { readTable } from '../session/testSession';
 import { referencedFiles } from './referencedFiles';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
@@ -75,6 +76,15 @@ describe('as time passes, the local cache', () => {
     const remaining = await tables.api_cache.keys();
     expect(remaining).not.toContain('userhome_1');
     expect(remaining).toEqual(expect.arrayContaining(['userhome_2', '7_place_draft']));
+  });
+
+  it('deletes an entry of unknown age a month after its first cleanup, even if the app restarts', async () => {
+    const { services, tables } = await startTestApp({ replies: { userhome_1: {} } });
+    await services.cache.evictExpired();
+    vi.setSystemTime(Date.now() + 31 * DAY_MS);
+    const restarted = await startTestApp({ replies: await readTable(tables.api_cache) });
+    await restarted.services.cache.evictExpired();
+    expect(await restarted.tables.api_cache.keys()).not.toContain('userhome_1');
   });
 
   it('saves the timestamps of its entries at most once a minute, to limit disk writes', async () => {
