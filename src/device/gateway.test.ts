@@ -121,7 +121,7 @@ describe('CallSocket', () => {
    */
   const IMMEDIATELY = { timeoutMs: 1500 };
 
-  it('keeps other calls running when one call times out', async () => {
+  it('keeps slow calls running when another call times out', async () => {
     let delayMs = 0;
     const client = connect(
       await startGateway({
@@ -132,7 +132,9 @@ describe('CallSocket', () => {
       }),
     );
     await client.getPublicKey({});
-    delayMs = 500;
+    // After a timeout, the app closes the connection if it receives nothing for two seconds. It stays open here,
+    // because the host still responds to the canceled call.
+    delayMs = 2500;
     const earlierCall = client.getPublicKey({});
     await expect(client.getPublicKey({}, { timeoutMs: 200 })).rejects.toThrow('Deadline exceeded');
     const laterCall = client.getPublicKey({});
