@@ -265,7 +265,7 @@ describe('VoiceInput', () => {
       await expectNoQuestion(page);
     });
 
-    it('isn’t offered on the login page if the user logs out while it is being sent', async () => {
+    it('isn’t offered to the next user if the user logs out while it is being sent', async () => {
       const page = await interruptRecording();
       const { currentUser, reportError } = page.services;
       const sending = createDeferred<boolean>();
@@ -273,10 +273,10 @@ describe('VoiceInput', () => {
       navigator.close(navigator.top, true);
       await vi.waitFor(() => expect(page.sent).toHaveBeenCalled());
       await currentUser.session.end(reportError);
+      currentUser.session = new SessionScope();
       sending.resolve(false);
       await page.question;
       expect(navigator.openLayers).toEqual([]);
-      currentUser.session = new SessionScope();
       await reopenAndAnswer(page, true);
     });
 

@@ -22,12 +22,17 @@ interface StoredVoice {
 
 /** Sends recordings. After an interruption or a failure, the user decides what happens to the recording. */
 export class VoiceSender {
+  /** Aborted when the user logs out. The next user must not be asked about this user's recordings. */
+  private readonly session: AbortSignal;
+
   constructor(
     private readonly services: Services,
     private readonly sender: MessageSender,
     /** Storage key of the recordings that the user has neither sent nor discarded yet. */
     private readonly unsentKey: UnsentKey,
-  ) {}
+  ) {
+    this.session = services.currentUser.session.signal;
+  }
 
   /** Sends a recording. If that fails, asks the user whether to send it again. */
   async send(voice: Voice): Promise<void> {
@@ -51,17 +56,15 @@ export class VoiceSender {
 
   /** The recording stays stored until it is sent or discarded. */
   private async ask(voice: Voice): Promise<void> {
-    const { device, currentUser } = this.services;
-    const { signal } = currentUser.session;
     this.storeUnsent(voice);
     const title = `${t('voice')} ${voice.seconds}''`;
     // Not dismissible: tapping a notification must not discard the recording.
     const question = { title, confirmText: t('send'), barrierDismissible: false };
-    const wantsToSend = !signal.aborted && (await showConfirmDialog(question));
+    const wantsToSend = !this.session.aborted && (await showConfirmDialog(question));
     // If the user has logged out, the recording stays stored until they log in again.
-    if (signal.aborted) return;
+    if (this.session.aborted) return;
     if (wantsToSend) return this.send(voice);
-    if (voice.localPath) await device.files.remove(voice.localPath);
+    if (voice.localPath) await this.services.device.files.remove(voice.localPath);
     await this.forgetUnsent(voice);
   }
 
