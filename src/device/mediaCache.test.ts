@@ -30,12 +30,24 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('MediaCache stores a picture when it is loaded', async () => {
-  await cache.findOrCreate('photo.jpg_small', async () => new Blob(['private']));
-  expect(await isCached('photo.jpg_small')).toBe(true);
+it('MediaCache loads a picture only once in seven days', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2030-01-01') });
+  const load = vi.fn(async () => new Blob(['private']));
+  const showPicture = () => cache.findOrCreate('photo.jpg_small', load);
+  await showPicture();
+  vi.setSystemTime(new Date('2030-01-07'));
+  expect(await (await showPicture()).text()).toBe('private');
+  expect(load).toHaveBeenCalledTimes(1);
+
+  vi.setSystemTime(new Date('2030-01-08'));
+  await showPicture();
+  expect(load).toHaveBeenCalledTimes(2);
 });
 
-it('MediaCache doesn’t store a picture that was deleted before it finished loading', async () => {
+it.each([
+  ['that was deleted', () => cache.remove('photo.jpg')],
+  ['whose user logged out', () => cache.clear()],
+])('MediaCache doesn’t store a picture %s before it finished loading', async (_, removePicture) => {
   let finishLoading = (_picture: Blob) => {};
   const loading = new Promise<Blob>((resolve) => {
     finishLoading = resolve;
@@ -43,7 +55,7 @@ it('MediaCache doesn’t store a picture that was deleted before it finished loa
   const load = vi.fn(() => loading);
   const picture = cache.findOrCreate('photo.jpg_small', load);
   await vi.waitFor(() => expect(load).toHaveBeenCalled());
-  await cache.remove('photo.jpg');
+  await removePicture();
   finishLoading(new Blob(['private']));
   await picture;
   expect(await isCached('photo.jpg_small')).toBe(false);

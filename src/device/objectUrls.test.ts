@@ -32,6 +32,13 @@ describe('ObjectUrls', () => {
     expect(objectUrls.urlOf('picture')).toBeUndefined();
   });
 
+  it('keeps the URL of a picture that is shown again', async () => {
+    await showBriefly('picture', picture);
+    objectUrls.show('picture', async () => picture);
+    vi.advanceTimersByTime(60 * MINUTE_MS);
+    expect(objectUrls.urlOf('picture')).toBeDefined();
+  });
+
   it('revokes the URL of an unused video within a minute', async () => {
     await showBriefly('video', video);
     expect(objectUrls.urlOf('video')).toBeDefined();
