@@ -186,12 +186,13 @@ describe('after five wrong PINs', () => {
     expect(isOn()).toBe(true);
   });
 
-  it('the waiting time ends when the user sets a new PIN', async () => {
+  it('a new PIN resets the waiting time and the number of wrong PINs', async () => {
     const { submitPin, recoverPin, isOn } = await submitWrongPins();
     await recoverPin();
     const newPin = '2468';
     await submitPin(newPin);
     expect(isOn()).toBe(true);
+    await submitPin(WRONG_PIN);
     await submitPin(newPin);
     expect(isOn()).toBe(false);
   });
