@@ -163,6 +163,7 @@ export class UserProfile {
       // A status above `NormalUser` means that the account is suspended (`FrozenUser`) or deleted.
       const isUnavailable = reply.status > UserStatus.NormalUser;
       const isDeleted = reply.status > UserStatus.FrozenUser;
+      // Unlike the reply, `details` contains the changes that the user has made since the request.
       this.people.merge({ ...this.details, isUnavailable, isDeleted }, requestedAt);
     });
   }
