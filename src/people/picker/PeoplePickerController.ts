@@ -55,7 +55,7 @@ export class PeoplePickerController {
 
   /** The query whose results are shown. During a search, this is still the previous query. */
   get shownQuery(): string {
-    return (this.query && this.nameSearch.found?.query) ?? '';
+    return this.nameSearch.found?.query ?? '';
   }
 
   get shownPeople(): Person[] {

@@ -62,6 +62,13 @@ describe('adding a photo to the private album', () => {
     expect(albums.at(-1)?.privateAlbum).toEqual([first, second, uploadedPath]);
   });
 
+  it('shows the photo only once after the album has been reloaded', async () => {
+    const { album, path } = await startWithPhoto();
+    await album.add(path);
+    album.merge([first, second, uploadedPath], nextTimestamp());
+    expect(shownPictures(album)).toEqual([first, second, uploadedPath]);
+  });
+
   it('doesn’t remove photos that were added on another device', async () => {
     const { album, albums, path } = await startWithPhoto();
     album.merge([first], FROM_CACHE);
