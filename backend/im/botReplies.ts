@@ -93,12 +93,12 @@ export function replyTo(message: Message, turn: number, senderLanguage: Language
     text === undefined
       ? (repliesByType[message.kind] ?? defaultReplies)
       : repliesToText.find(({ about }) => !about || about.test(text))!;
-  const choice = fitting[languageOf(text) ?? senderLanguage];
+  const choice = fitting[detectLanguage(text) ?? senderLanguage];
   return choice[turn % choice.length]!;
 }
 
 /** Undefined if the text has no letters. */
-function languageOf(text = ''): Language | undefined {
+function detectLanguage(text = ''): Language | undefined {
   if (/\p{Script=Han}/u.test(text)) return 'zh';
   return /\p{Letter}/u.test(text) ? 'en' : undefined;
 }

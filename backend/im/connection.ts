@@ -29,7 +29,7 @@ const MAX_HANDSHAKE_BYTES = 4096;
 /** Clients ping every minute, so the connection is dead after three missed pings. */
 const IDLE_TIMEOUT_MS = 180_000;
 /** A client that reads too slowly is disconnected. It gets the missing messages when it returns. */
-const MAX_UNSENT_BYTES = 8 * 1024 * 1024;
+export const MAX_UNSENT_BYTES = 8 * 1024 * 1024;
 /** How long a closing connection may take to send its last packets. */
 const CLOSE_TIMEOUT_MS = 2000;
 

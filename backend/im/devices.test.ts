@@ -3,6 +3,7 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { MessageFlag, PacketType } from '@/im/client/wire/packets';
 import { SECOND } from '../clock';
+import { MAX_UNSENT_BYTES } from './connection';
 import { LOGGED_IN_ELSEWHERE } from './devices';
 import { type ChatUser, TestChats } from './testChats';
 import { commandsOf, type Login, textsOf } from './testClient';
@@ -67,11 +68,14 @@ describe('a device', () => {
     expect(textsOf(await reconnected.settled())).toEqual(['two', 'three', 'four', 'five']);
   });
 
-  test('receives new messages even after missing a huge number of long messages', async () => {
+  test('receives new messages even after missing more than a connection can send at once', async () => {
     const annasClient = await server.join(anna);
     const bensClient = await server.join(ben);
     bensClient.socket.destroy();
-    for (let n = 0; n < 130; n++) annasClient.send(ben.uid, textContent('你'.repeat(30_000)));
+    const longText = '你'.repeat(30_000);
+    // Twice the limit, because the operating system buffers a part of the messages.
+    const messageCount = Math.ceil((2 * MAX_UNSENT_BYTES) / Buffer.byteLength(longText));
+    for (let n = 0; n < messageCount; n++) annasClient.send(ben.uid, textContent(longText));
     await annasClient.ping();
 
     const reconnected = await server.join(ben);

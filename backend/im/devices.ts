@@ -1,5 +1,5 @@
 import { MessageFlag, type RecvPacket } from '@/im/client/wire/packets';
-import type { Connection } from './connection';
+import { type Connection, MAX_UNSENT_BYTES } from './connection';
 
 /** A device that reconnects within this time gets its unacknowledged messages again. */
 const RECONNECT_PERIOD_MS = 60_000;
@@ -9,9 +9,10 @@ const RECONNECT_PERIOD_MS = 60_000;
  */
 const MAX_UNACKNOWLEDGED = 100;
 /**
- * Maximum size of the packets that wait for a device. Must be less than a connection's `MAX_UNSENT_BYTES`.
+ * Maximum size of the packets that wait for a device. A new connection must be able to send all of them at
+ * once.
  */
-const MAX_WAITING_BYTES = 4 * 1024 * 1024;
+export const MAX_WAITING_BYTES = MAX_UNSENT_BYTES / 2;
 /** Approximate size of a packet without its content. */
 const PACKET_OVERHEAD = 200;
 

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { ChannelType, PullMode } from '@/api/schema/gen/im/v1/im_pb';
 import { MessageFlag, PacketType } from '@/im/client/wire/packets';
 import { TextContent } from '@/im/contents';
+import { MAX_SYNC_CHARACTERS } from './history';
 import { historyOf, newCommandsFor, type PhoneUser, send, sendTexts, TestPhones } from './testPhones';
 import { textContent } from './textContent';
 
@@ -155,10 +156,8 @@ describe('a device that syncs its conversations', () => {
         });
     }
     const { list } = await ben.conversation.sync({});
-    const counts = list.map(({ messages }) => messages.length);
-    expect(counts).toEqual([200, 200, expect.any(Number)]);
-    expect(counts[2]).toBeGreaterThan(0);
-    expect(counts[2]).toBeLessThan(150);
+    const fittingMessages = Math.floor(MAX_SYNC_CHARACTERS / content.length);
+    expect(list.map(({ messages }) => messages.length)).toEqual([200, 200, fittingMessages - 400]);
   });
 
   test('gets a huge message without its text, so that the sync doesn’t fail', async () => {

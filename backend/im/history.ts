@@ -12,7 +12,7 @@ import { channelFor, isMeantFor, type Message, type MessageState } from './messa
 const PAGE_SIZE = 20;
 const MAX_PAGE_SIZE = 200;
 /** The maximum size of all messages in a sync. The app loads older messages when it opens a chat. */
-const MAX_SYNC_CHARACTERS = 16 * 1024 * 1024;
+export const MAX_SYNC_CHARACTERS = 16 * 1024 * 1024;
 
 /** A range of messages in a chat. `start` and `end` are sequence numbers. */
 export interface MessageRange {

@@ -5,6 +5,7 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import { encodeFrame } from '@/im/client/wire/codec';
 import { ACCEPTED, MessageFlag, PacketType } from '@/im/client/wire/packets';
 import { SECOND } from '../clock';
+import { MAX_WAITING_BYTES } from './devices';
 import { type ChatUser, TestChats } from './testChats';
 import { type Login, TestClient, textsOf } from './testClient';
 import { textContent } from './textContent';
@@ -107,7 +108,9 @@ describe('a connection to the chat server', () => {
     const bensClient = await server.join(ben);
     const slowClient = await server.join(slowUser);
     slowClient.socket.pause();
-    for (let n = 0; n < 160; n++) annasClient.send(slowUser.uid, textContent('x'.repeat(30_000)));
+    const longText = 'x'.repeat(30_000);
+    const messageCount = Math.ceil(MAX_WAITING_BYTES / longText.length);
+    for (let n = 0; n < messageCount; n++) annasClient.send(slowUser.uid, textContent(longText));
     annasClient.send(ben.uid, textContent('quick'));
     expect(textsOf([await bensClient.next(PacketType.recv)])).toEqual(['quick']);
     expect(server.backend.messenger.chats.devices.of(slowUser.uid)).toEqual([]);

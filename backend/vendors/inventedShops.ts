@@ -1,6 +1,6 @@
 import { distanceKm, type Position } from '../places/regions';
 
-export interface Place extends Position {
+export interface FoundPlace extends Position {
   name: string;
   address: string;
 }
@@ -67,7 +67,7 @@ const SHOP_ANGLE = 2.4;
  * Invents one shop of each kind around a position, and returns the nearest ones first. All positions in a grid
  * cell get the same shops.
  */
-export function shopsAround(here: Position, { kinds, streets, write }: Shops): Place[] {
+export function shopsAround(here: Position, { kinds, streets, write }: Shops): FoundPlace[] {
   const row = Math.round(here.lat / CELL_DEGREES);
   const column = Math.round(here.lng / CELL_DEGREES);
   // The factors are arbitrary. They only make the addresses look random.

@@ -2,7 +2,7 @@ import { foldForSearch } from '@/ui_kit/text/foldForSearch';
 import type { Backend } from '../backend';
 import { type City, distanceKm, type Position, searchCity } from '../places/regions';
 import { HttpError, type HttpRequest, readJson, sendJson } from '../web/http';
-import { chineseShops, otherShops, type Place, type Shops, shopsAround } from './inventedShops';
+import { chineseShops, type FoundPlace, otherShops, type Shops, shopsAround } from './inventedShops';
 
 const MAX_RESULTS = 10;
 
@@ -56,7 +56,7 @@ async function searchWorld({ backend, request, response }: HttpRequest): Promise
 }
 
 /** Finds matching cities, places that users have added, and nearby shops. An empty word finds only shops. */
-function findPlaces({ places }: Backend, searchText: string, here: Position, shops: Shops): Place[] {
+function findPlaces({ places }: Backend, searchText: string, here: Position, shops: Shops): FoundPlace[] {
   const word = searchText.trim();
   const foldedWord = foldForSearch(word);
   const city = searchCity(word);
