@@ -24,7 +24,10 @@ const publicMethods = /^\/(user\.v1\.Login|third\.v1\.Sms)\/|^\/system\.v1\.Syst
 const MAX_REQUEST_BYTES = 1024 * 1024;
 const logoutPath = '/user.v1.User/Logout';
 
-/** Serves all gRPC packages over plain HTTP/2. `beforeCall` runs before each call of a logged-in user. */
+/**
+ * Serves all gRPC packages of the simulated back end over plain HTTP/2. `beforeCall` runs before each call of a
+ * logged-in user.
+ */
 export async function startGateway(
   backend: Backend,
   address: Address,
@@ -87,7 +90,10 @@ const translateErrors: Interceptor = (next) => async (request) => {
   }
 };
 
-/** Delays calls or makes them fail, as configured through the test controls. */
+/**
+ * Delays calls or makes them fail, as requested through `/control`. This is always possible, because the
+ * simulated back end only serves tests and developers.
+ */
 function simulateFaults({ faults }: Backend): Interceptor {
   return (next) => async (request) => {
     const caller = request.contextValues.get(callerKey);

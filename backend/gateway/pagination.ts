@@ -24,12 +24,16 @@ export function pageOf<T>(
   return { list, last: end && end !== items.at(-1) ? positionOf(end) : 0 };
 }
 
-/** Minimum length of a feed's last page. If fewer posts remain, they are added to the page before it. */
+/**
+ * Minimum length of a feed's last page. If fewer posts remain, they are added to the page before it: a client
+ * that refreshes a feed may request pages until it has this many posts, and drop all of them if the feed ends
+ * first.
+ */
 const MIN_FEED_PAGE = 15;
 
 /**
- * Like `pageOf`, but for feeds of posts. Except on the first page, the app ignores posts that come without a
- * cursor. So the last page with posts also has a cursor, and an empty page follows it. Only a short feed that
+ * Like `pageOf`, but for feeds of posts. Except on the first page, clients may ignore posts that come without
+ * a cursor. So the last page with posts also has a cursor, and an empty page follows it. Only a short feed that
  * fits on one page has no empty page.
  */
 export function feedPageOf<T>(

@@ -11,7 +11,7 @@ import { announcePlace, announcePost, announceUser } from '../notices/announceme
 import type { WithNotices } from '../notices/notices';
 import { isDeleted, isVerified } from '../people/userStatus';
 import { isOpen, type Place } from '../places/places';
-import { filesOf } from '../posts/posts';
+import { filesOf, isAvailable } from '../posts/posts';
 import type { Collection } from '../storage/store';
 
 /** "face" is a photo that must match the avatar, and "correction" a change to another user's place. */
@@ -154,7 +154,7 @@ export class Reviews {
   private decidePost(postId: number, approved: boolean): void {
     const { posts } = this.backend;
     const post = posts.all.get(postId);
-    if (!post || post.status > PostStatus.SENSITIVE) return;
+    if (!post || !isAvailable(post)) return;
     const isNew = post.status === PostStatus.INIT;
     if (approved) {
       const published = posts.all.patch(postId, { status: PostStatus.NORMAL });
