@@ -1,7 +1,7 @@
 /**
  * Addresses and data folder of the simulated back end. Each setting is an environment variable:
  *
- *   QUON_GATEWAY  gRPC gateway with all twelve packages                          127.0.0.1:9090
+ *   QUON_GATEWAY  gRPC gateway                                                   127.0.0.1:9090
  *   QUON_IM       instant-messaging server                                       127.0.0.1:5100
  *   QUON_STORE    object store, web pages, map tiles, place search, /control     127.0.0.1:9000
  *   QUON_DATA     folder with all persistent data                                ./data

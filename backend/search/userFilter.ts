@@ -1,5 +1,6 @@
 import type { Message } from '@bufbuild/protobuf';
-import type { QueryNearbyUserReq } from '@/api/schema/gen/search/v1/search_pb';
+import { type QueryNearbyUserReq, SearchRelationship } from '@/api/schema/gen/search/v1/search_pb';
+import { Relationship } from '@/api/schema/gen/user/v1/user_pb';
 import type { User } from '../accounts/users';
 import { ageOn, zodiacOf } from '../people/birthday';
 import { visibleVipLevel } from '../people/userCard';
@@ -14,8 +15,14 @@ type Criteria = Omit<
 /** Criteria that all searches for users share. 0, false and empty lists match everybody. */
 export type UserFilter = Omit<Criteria, 'isActive'> & Partial<Criteria>;
 
-/** Maps the relationship codes in searches to those in profiles. */
-const relationshipInProfile = [0, 2, 3, 4, 1];
+/** The API has different codes for relationships in searches and in profiles. */
+const relationshipInProfile: Record<SearchRelationship, Relationship> = {
+  [SearchRelationship.RalationshipHidden]: Relationship.RELATIONSHIP_UNSPECIFIED,
+  [SearchRelationship.InDating]: Relationship.IN_DATING,
+  [SearchRelationship.InLove]: Relationship.IN_LOVE,
+  [SearchRelationship.Open]: Relationship.OPEN,
+  [SearchRelationship.Single]: Relationship.SINGLE,
+};
 
 const matchers: {
   [Name in keyof Criteria]: (user: User, wanted: Criteria[Name], stores: Stores) => boolean;
@@ -33,7 +40,7 @@ const matchers: {
   weightMin: ({ profile }, least) => profile.weight >= least,
   weightMax: ({ profile }, most) => profile.weight <= most,
   relationship: ({ profile }, wanted) =>
-    wanted.some((item) => (relationshipInProfile[item] ?? 0) === profile.relationship),
+    wanted.some((item) => relationshipInProfile[item] === profile.relationship),
   friendshipPurpose: ({ profile }, wanted) => profile.friendshipPurpose.some((item) => wanted.includes(item)),
   zodiac: ({ profile }, signs) => signs.includes(zodiacOf(profile.birthday).key),
   language: ({ profile }, wanted) => profile.language.some((item) => wanted.includes(item)),

@@ -1,11 +1,13 @@
 import type { Language } from '../formatting';
-import { cities } from '../places/regions';
+import { cities, isInChina } from '../places/regions';
 import { type Label, textWidth } from './drawLabel';
 import { TILE_PIXELS, type TilePosition } from './worldMap';
 
 type Name = Pick<Label, 'text' | 'x' | 'y'> & { width: number };
 
 const FONT_SIZE = 13;
+/** Hong Kong, Macau and Singapore. */
+const cityStates = ['344', '446', '702'];
 const byZoom = new Map<string, Name[]>();
 
 /** The names of cities on a tile. A name that crosses the edge appears on both tiles. */
@@ -30,17 +32,15 @@ function chooseNames(z: number, language: Language): Name[] {
   const mapSize = TILE_PIXELS * 2 ** z;
   const chosen: Name[] = [];
   for (const { lat, lng, name, english, region, adminCode } of cities) {
-    // Some rows of the city table stand for a whole country. Their names aren't shown, except for city states
-    // such as Singapore.
-    const isPlace =
-      name !== region || adminCode.endsWith('0000') || ['344', '446', '702'].includes(adminCode);
+    // For some cities, the table contains only the name of their country, which must not appear as a city.
+    const hasOwnName = name !== region || isInChina(adminCode) || cityStates.includes(adminCode);
     const text = language === 'zh' ? name : english;
     const width = textWidth(text, FONT_SIZE);
     const x = ((lng + 180) / 360) * mapSize;
     const y = ((1 - Math.asinh(Math.tan((lat * Math.PI) / 180)) / Math.PI) / 2) * mapSize;
     const touches = (other: Name) =>
       Math.abs(other.x - x) < (other.width + width) / 2 + 30 && Math.abs(other.y - y) < FONT_SIZE * 3;
-    if (isPlace && !chosen.some((other) => other.text === text || touches(other))) {
+    if (hasOwnName && !chosen.some((other) => other.text === text || touches(other))) {
       chosen.push({ text, x, y, width });
     }
   }

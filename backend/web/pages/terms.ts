@@ -1,3 +1,13 @@
+import { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
+import { MAX_PINS } from '../../payments/pins';
+import { sparkleOffers } from '../../payments/sparkles';
+
+const {
+  [CallDuration.HalfHour]: halfHour,
+  [CallDuration.TwoHours]: twoHours,
+  [CallDuration.TwentyFourHours]: fullDay,
+} = sparkleOffers;
+
 /** The same text in Chinese and English. */
 export type Bilingual = [zh: string, en: string];
 
@@ -78,8 +88,8 @@ export const terms: Record<string, Terms> = {
         'Membership expires on its own. Nothing is charged automatically.',
       ],
       [
-        '每个账号最多拥有 5 个Quon线索。线索永久有效，可以随时移动或关闭。',
-        'Each account can have up to 5 Quon Pins. They never expire, and you can move them or turn them off at any time.',
+        `每个账号最多拥有 ${MAX_PINS} 个Quon线索。线索永久有效，可以随时移动或关闭。`,
+        `Each account can have up to ${MAX_PINS} Quon Pins. They never expire, and you can move them or turn them off at any time.`,
       ],
       [
         '因违规被封禁的账号，剩余服务不予退还。',
@@ -127,8 +137,8 @@ export const terms: Record<string, Terms> = {
         'While it runs, everyone can see you under Sparkle at the top of Messages.',
       ],
       [
-        '可选 30 分钟、2 小时或 24 小时，分别需要 2、6 和 18 个火花。',
-        'Choose 30 minutes, 2 hours or 24 hours for 2, 6 or 18 Sparks.',
+        `可选 30 分钟、2 小时或 24 小时，分别需要 ${halfHour.price}、${twoHours.price} 和 ${fullDay.price} 个火花。`,
+        `Choose 30 minutes, 2 hours or 24 hours for ${halfHour.price}, ${twoHours.price} or ${fullDay.price} Sparks.`,
       ],
       ['结束后你会收到通知，里面有这次的结果。', 'When it ends, you’ll get a notice with the results.'],
     ],
