@@ -5,7 +5,7 @@ import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { packages } from '@/paid/sparks/CoinCenterController';
 import { newcomerPlan, regularPlans } from '@/paid/vip/plans';
-import { DAY } from '../clock';
+import { DAY, MINUTE } from '../clock';
 import { NEW_USER_OFFER } from './products';
 import { ONE_MONTH, TestShop } from './testShop';
 
@@ -92,6 +92,14 @@ describe('the special membership offer for new users', () => {
     expect(await offersFor(token)).toEqual([NEW_USER_OFFER]);
     server.clockOffset += 8 * DAY;
     await expectNoOffer(token);
+  });
+
+  test('can still be paid for after it has ended if the user ordered in time', async () => {
+    const { token } = server.createUser();
+    server.clockOffset += 7 * DAY - MINUTE;
+    const { pay } = await server.order(token, NEW_USER_OFFER);
+    server.clockOffset += 2 * MINUTE;
+    expect(await pay()).toBe(200);
   });
 
   test('isn’t used up by a purchase of Sparks, the app’s currency', async () => {

@@ -43,7 +43,7 @@ export class Orders {
 
   create(userId: number, product: string): Order {
     const { now } = this.backend;
-    this.checkMayBuy(userId, product);
+    this.checkMayBuy(userId, product, now());
     const num = `${now()}${randomInt(1e6, 1e7)}`;
     return this.orders.put(num, { num, userId, product, at: now(), buyer: this.buyerHash(userId) });
   }
@@ -56,15 +56,16 @@ export class Orders {
   }
 
   /**
-   * How long a user can still buy the special offer. 0 if the user has a membership, or has ever bought one.
+   * How long after `at` the user can still order the special offer. 0 if the user has a membership, or has ever
+   * bought one.
    */
-  offerTimeLeftMs(userId: number): number {
-    const { memberships, users, now } = this.backend;
+  offerTimeLeftMs(userId: number, at = this.backend.now()): number {
+    const { memberships, users } = this.backend;
     const isPaidMembership = ({ paidAt, product }: Order) =>
       paidAt !== undefined && findProduct(product)?.membership !== undefined;
     const earlierOrders = [...this.byUser.of(userId), ...this.byBuyer.of(this.buyerHash(userId))];
     if (memberships.current(userId) || earlierOrders.some(isPaidMembership)) return 0;
-    return Math.max(users.getExisting(userId).registeredAt + OFFER_PERIOD_MS - now(), 0);
+    return Math.max(users.getExisting(userId).registeredAt + OFFER_PERIOD_MS - at, 0);
   }
 
   isPaid(userId: number, num: string): boolean {
@@ -80,7 +81,7 @@ export class Orders {
     const order = this.orders.getExisting(num);
     if (order.paidAt !== undefined) return;
     // The user may have placed several orders for the special offer, and paid for another one since.
-    this.checkMayBuy(order.userId, order.product);
+    this.checkMayBuy(order.userId, order.product, order.at);
     // If a part of the delivery fails, the buyer gets nothing and can pay again.
     this.backend.store.transaction(() => {
       this.deliver(order);
@@ -94,10 +95,10 @@ export class Orders {
   }
 
   /** Throws an error if the product doesn't exist, or if the user may not buy it. */
-  private checkMayBuy(userId: number, productName: string): void {
+  private checkMayBuy(userId: number, productName: string, orderedAt: number): void {
     const product = findProduct(productName);
     if (!product) throw invalidArgument('商品不存在', 'Product not found');
-    if (productName === NEW_USER_OFFER && !this.offerTimeLeftMs(userId))
+    if (productName === NEW_USER_OFFER && !this.offerTimeLeftMs(userId, orderedAt))
       throw failedPrecondition('该优惠仅限新人购买一次', 'New users can buy this offer once');
     if (product.hasPin && this.backend.pins.countOf(userId) >= MAX_PINS)
       throw failedPrecondition(`最多拥有${MAX_PINS}个Quon线索`, `You can own up to ${MAX_PINS} Quon Pins`);
