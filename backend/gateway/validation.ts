@@ -21,7 +21,6 @@ const maxTextLengths: Record<string, number> = {
 
 const MAX_ITEMS = 1000;
 const maxItemCounts: Record<string, number> = {
-  privateAlbum: 12,
   images: 9,
   screenshot: 9,
   contactExtra: 10,
@@ -51,7 +50,6 @@ const labels: Record<string, { zh: string; en: string }> = {
   content: { zh: '内容', en: 'Text' },
   description: { zh: '描述', en: 'Description' },
   address: { zh: '地址', en: 'Address' },
-  privateAlbum: { zh: '相册', en: 'Private album' },
   images: { zh: '图片', en: 'Images' },
   height: { zh: '身高', en: 'Height' },
   weight: { zh: '体重', en: 'Weight' },

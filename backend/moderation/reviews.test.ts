@@ -261,9 +261,13 @@ describe('an approved place on the map', () => {
     expect(noticesTo(owner.id).at(-1)).toContain('Your changes to “Harbour” weren’t approved');
   });
 
-  test('keeps its approved pictures if a reviewer rejects the picture in a change', async () => {
-    const rejected = uploadPicture(owner.id, 'rejected');
-    await server.client(Club, owner.token).updateClub({ ...form, clubId, coverUrl: rejected });
+  test.each([
+    ['its owner’s change', () => owner],
+    ['another user’s correction', () => server.createUser()],
+  ])('keeps its approved cover if a reviewer rejects the new cover in %s', async (_, getEditor) => {
+    const { id, token } = getEditor();
+    const rejected = uploadPicture(id, 'rejected');
+    await server.client(Club, token).updateClub({ ...form, clubId, coverUrl: rejected });
     server.reject('picture', rejected);
     approveRest();
     expect((await seenByOthers()).coverUrl).toContain('_cover.jpg');

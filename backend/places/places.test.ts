@@ -20,8 +20,8 @@ test.each([
   ['Hong Kong', { lat: 22.28, lng: 114.16, adminCode: '344', region: '香港', city: '香港' }],
   ['London', { lat: 51.5, lng: -0.12, adminCode: '826', region: '英国', city: '伦敦' }],
   ['Sydney', { lat: -33.87, lng: 151.2, adminCode: '036', region: '澳大利亚', city: '悉尼' }],
-  ['the sea', { lat: 0, lng: 0, adminCode: '', region: '', city: '' }],
-])('a position in %s has the right city and region', async (_, { lat, lng, adminCode, region, city }) => {
+  ['an unknown position', { lat: 0, lng: 0, adminCode: '', region: '', city: '' }],
+])('the server finds the right city and region for %s', async (_, { lat, lng, adminCode, region, city }) => {
   const online = server.client(Online, server.createUser().token);
   expect(await online.getAdminCodeByGeo({ lat, lng })).toMatchObject({ adminCode, name: region });
   expect(await online.getCityByGeo({ lat, lng })).toMatchObject({ cityName: city });
