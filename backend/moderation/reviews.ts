@@ -4,7 +4,6 @@ import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
-import type { User } from '../accounts/users';
 import { SECOND } from '../clock';
 import type { Language } from '../formatting';
 import { announcePlace, announcePost, announceUser } from '../notices/announcements';
@@ -13,6 +12,7 @@ import { isDeleted, isVerified } from '../people/userStatus';
 import { isOpen, type Place } from '../places/places';
 import { filesOf, isAvailable } from '../posts/posts';
 import type { Collection } from '../storage/store';
+import { withdrawPicture } from './withdrawPicture';
 
 /** "face" is a photo that must match the avatar, and "correction" a change to another user's place. */
 export const reviewKinds = ['picture', 'face', 'post', 'place', 'correction', 'report'] as const;
@@ -83,60 +83,9 @@ export class Reviews {
       const isFirstAvatar = isAvatar && !owner.approvedAvatar;
       if (isFirstAvatar) announceUser(this.backend, owner);
     } else {
-      this.removeFromProfile(owner, path);
-      this.rejectPostsWith(owner, path);
-      this.rejectPlacesWith(path);
+      withdrawPicture(this, this.backend, owner, path);
     }
     if (isAvatar) messenger.command(owner.id, CmdType.Avatar);
-  }
-
-  /** Rejects the posts that contain a rejected picture. */
-  private rejectPostsWith({ id }: User, path: string): void {
-    for (const post of this.backend.posts.of(id)) {
-      if (post.status !== PostStatus.SENSITIVE && filesOf(post).includes(path))
-        this.decide('post', post.id, false);
-    }
-  }
-
-  /**
-   * Removes a rejected picture from places, and rejects the changes that contain it. Otherwise, the approval of
-   * the place would also approve the picture.
-   */
-  private rejectPlacesWith(path: string): void {
-    const { places } = this.backend;
-    const isShownIn = (version: Partial<Place> = {}) => [version.logo, version.cover].includes(path);
-    for (const [id, { changes }] of [...places.corrections.entries()])
-      if (isShownIn(changes)) this.decide('correction', id, false);
-    for (const { id, status, logo, cover, changes } of [...places.all.values()]) {
-      if (!isShownIn({ logo, cover }) && !isShownIn(changes)) continue;
-      places.all.patch(id, { logo: logo === path ? '' : logo, cover: cover === path ? '' : cover });
-      if (status !== ClubStatus.OFFLINE) this.decide('place', id, false);
-    }
-  }
-
-  /**
-   * Removes a rejected picture from its owner's profile. Otherwise, the picture would still appear to be
-   * under review, and the user couldn't save other changes.
-   */
-  private removeFromProfile({ id, profile, approvedAvatar = '' }: User, path: string): void {
-    const { media, users } = this.backend;
-    const { avatar, backgroundImage, privateAlbum } = profile;
-    if (avatar === path) {
-      users.patchProfile(id, { avatar: media.isApproved(approvedAvatar) ? approvedAvatar : '' });
-      this.notify(id, {
-        zh: '你的头像未通过审核，请换一张照片。<uri=quonapp://setting/edit>去更换</uri>',
-        en: 'Your avatar wasn’t approved. Please choose another photo. <uri=quonapp://setting/edit>Change it</uri>',
-      });
-    } else if ([backgroundImage, ...privateAlbum].includes(path)) {
-      users.patchProfile(id, {
-        backgroundImage: backgroundImage === path ? '' : backgroundImage,
-        privateAlbum: privateAlbum.filter((photo) => photo !== path),
-      });
-      this.notify(id, {
-        zh: '你主页上的一张图片未通过审核，已被移除。<uri=quonapp://setting/edit>去更换</uri>',
-        en: 'A photo on your profile wasn’t approved and was removed. <uri=quonapp://setting/edit>Replace it</uri>',
-      });
-    }
   }
 
   private decideFace(userId: number, approved: boolean): void {
@@ -222,7 +171,8 @@ export class Reviews {
     for (const path of paths) if (path) this.decide('picture', path, true);
   }
 
-  private notify(userId: number, texts: Record<Language, string>): void {
+  /** Sends the result of a review to the user whom it concerns. */
+  notify(userId: number, texts: Record<Language, string>): void {
     this.backend.messenger.sendSystemMessage(systemAccounts.reviews, userId, texts);
   }
 }

@@ -8,6 +8,7 @@ import { callerOf } from '../gateway/authentication';
 import { invalidArgument, notFound, permissionDenied } from '../gateway/errors';
 import { pageOf } from '../gateway/pagination';
 import { presentFields } from '../gateway/presentFields';
+import { deleteComment } from './deleteComment';
 import { findPost, mayComment, maySee, seesActivityOf, visibleComments, visiblePost } from './permissions';
 import { commentCard } from './postCard';
 import type { Comment, Post } from './posts';
@@ -152,9 +153,7 @@ export function commentService(backend: Backend): Partial<ServiceImpl<typeof Com
       if (comment.author !== userId && post?.author !== userId) {
         throw permissionDenied('只能删除自己的评论', 'You can only delete your own comments');
       }
-      for (const { author, id } of [comment, ...posts.repliesTo(comment)])
-        notices.remove({ kind: 'reply', from: author, about: id });
-      posts.deleteComment(comment);
+      deleteComment(backend, comment);
       return {};
     },
 
