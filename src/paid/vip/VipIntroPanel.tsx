@@ -5,7 +5,7 @@ import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { offerGroups, type VipPerk } from './perks';
+import { perkGroups, type VipPerk } from './perks';
 import styles from './VipIntroPanel.module.css';
 import type { VipPurchaseController } from './VipPurchaseController';
 
@@ -38,7 +38,7 @@ export const VipIntroPanel = observer(function VipIntroPanel({
   return (
     <div className={styles.panel} data-testid="vip_intro">
       <div ref={tabs} className={styles.tabs}>
-        {offerGroups.map(({ title }, index) => (
+        {perkGroups.map(({ title }, index) => (
           <Pressable
             key={title}
             className={styles.tab}

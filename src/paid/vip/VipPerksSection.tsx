@@ -3,7 +3,7 @@ import { t } from '@/app/texts/texts';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { showRoundedBottomSheet } from '@/ui_kit/dialogs/showRoundedBottomSheet';
 import { AppImage } from '@/ui_kit/images/AppImage';
-import { offerGroups, type VipPerk } from './perks';
+import { perkGroups, type VipPerk } from './perks';
 import { usePerkIcon } from './usePerkIcon';
 import { VipIntroPanel } from './VipIntroPanel';
 import styles from './VipPerksSection.module.css';
@@ -21,7 +21,7 @@ export const VipPerksSection = observer(function VipPerksSection(props: { purcha
     <section>
       <h2 className={styles.heading}>{t('vipPerks')}</h2>
       <div className={styles.chips}>
-        {offerGroups.map(({ title }, index) => (
+        {perkGroups.map(({ title }, index) => (
           <Pressable
             key={title}
             className={styles.chip}

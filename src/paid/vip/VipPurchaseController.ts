@@ -7,7 +7,7 @@ import type { Services } from '@/app/services';
 import { Checkout } from '../Checkout';
 import { purchasesOf } from '../Purchases';
 import type { PaymentMethod } from '../paymentServices';
-import { offerGroups, type VipPerk } from './perks';
+import { perkGroups, type VipPerk } from './perks';
 import { newcomerPlan, regularPlans, type VipPlan } from './plans';
 
 const SECONDS_PER_DAY = 86_400;
@@ -62,7 +62,7 @@ export class VipPurchaseController implements PageController {
 
   /** Returns those perks of a group that come with the selected plan. */
   perksInGroup(group: number): readonly VipPerk[] {
-    const { perks } = offerGroups[group]!;
+    const { perks } = perkGroups[group]!;
     const isForNewcomers = this.selectedPlan === newcomerPlan;
     return isForNewcomers ? perks.filter(({ offer }) => !offer.isExcludedForNewcomers) : perks;
   }

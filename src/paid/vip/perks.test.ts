@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import { centerSections, offerGroups, perks } from './perks';
+import { centerSections, perkGroups, perks } from './perks';
 
 it.each([
-  ['the purchase page', offerGroups],
+  ['the purchase page', perkGroups],
   ['the VIP center', centerSections],
 ])('%s lists each perk of the membership once', (_, groups) => {
   const listed = groups.flatMap((group) => group.perks.map(({ icon }) => icon));

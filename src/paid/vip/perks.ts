@@ -117,13 +117,13 @@ export const perks = {
   },
 } satisfies Record<string, VipPerk>;
 
-interface PerkGroup {
+interface VipPerkGroup {
   title: TextKey;
   perks: readonly VipPerk[];
 }
 
 /** The tabs of the purchase page. */
-export const offerGroups: readonly PerkGroup[] = [
+export const perkGroups: readonly VipPerkGroup[] = [
   {
     title: 'vipGroupDating',
     perks: [perks.nearby, perks.sparks, perks.filters, perks.unfollows, perks.visitors],
@@ -143,7 +143,7 @@ export const offerGroups: readonly PerkGroup[] = [
 ];
 
 /** The sections of the VIP center. */
-export const centerSections: readonly PerkGroup[] = [
+export const centerSections: readonly VipPerkGroup[] = [
   { title: 'vipCenterPrivacy', perks: [perks.hiddenOnline, perks.albumProtection, perks.hiddenDistance] },
   { title: 'vipCenterHistory', perks: [perks.incognitoVisit, perks.stealthRead] },
   {
