@@ -56,7 +56,7 @@ function itemsAfter<T>(
   last: number,
   size: number,
 ): T[] {
-  // Some lists request their first page with -1.
+  // Some clients request the first page with -1.
   const start = last > 0 ? items.findIndex((item) => positionOf(item) < last) : 0;
   if (start < 0) return [];
   let end = start + limitSize(size);

@@ -85,6 +85,11 @@ export class Media {
     }
   }
 
+  /** Reverts `restrict`, so that everybody can open the file once it is approved. */
+  unrestrict(path: string): void {
+    if (this.objects.get(path)?.restricted) this.objects.patch(path, { restricted: false });
+  }
+
   /**
    * Returns a signed URL. It works only while this viewer may open the object, and expires after a few hours,
    * because the viewer could pass it on.

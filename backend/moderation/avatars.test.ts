@@ -48,6 +48,14 @@ describe('an avatar', () => {
     expect(server.resultsFor(id)).toEqual([expect.stringContaining('Your avatar wasn’t approved')]);
   });
 
+  test('is public again after a reviewer has rejected the avatar that replaced it', async () => {
+    const rejected = server.uploadPicture(id, 'rejected');
+    await setAvatar(token, rejected);
+    server.reject('picture', rejected);
+    // Shared profiles in chats contain this URL permanently, so it must not expire.
+    expect((await ownProfile()).avatar).toMatch(/^https:\/\/cdn[^?]*approved\.jpg$/);
+  });
+
   test('can’t be set again after a reviewer has rejected it', async () => {
     const rejected = server.uploadPicture(id, 'rejected');
     await setAvatar(token, rejected);

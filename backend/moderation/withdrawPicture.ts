@@ -26,7 +26,10 @@ function removeFromProfile(
 ): void {
   const { avatar, backgroundImage, privateAlbum } = profile;
   if (avatar === path) {
-    users.patchProfile(id, { avatar: media.isApproved(approvedAvatar) ? approvedAvatar : '' });
+    const nextAvatar = media.isApproved(approvedAvatar) ? approvedAvatar : '';
+    // The older avatar was restricted when the rejected one replaced it.
+    media.unrestrict(nextAvatar);
+    users.patchProfile(id, { avatar: nextAvatar });
     reviews.notify(id, {
       zh: '你的头像未通过审核，请换一张照片。<uri=quonapp://setting/edit>去更换</uri>',
       en: 'Your avatar wasn’t approved. Please choose another photo. <uri=quonapp://setting/edit>Change it</uri>',

@@ -15,7 +15,7 @@ function visibleSparkles(backend: Backend, caller: Caller): Sparkle[] {
   return sparkles.running().filter(isVisible);
 }
 
-/** Like `visibleSparkles`, but without the user's own Sparkle, which the app adds itself. */
+/** Like `visibleSparkles`, but without the user's own Sparkle, which the app shows separately. */
 export const visibleSparklesOfOthers = (backend: Backend, caller: Caller): Sparkle[] =>
   visibleSparkles(backend, caller).filter(({ userId }) => userId !== caller.userId);
 
