@@ -1,6 +1,6 @@
 import { Code } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { Comment, Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Comment, Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { DAY } from '../clock';
 import type { TestUser } from '../testBackend';
@@ -66,8 +66,8 @@ describe('an avatar', () => {
 });
 
 describe('a picture', () => {
-  async function publishPost(images: { url: string; width: number; height: number }[] = []) {
-    const { postId } = await server.client(Post, anna.token).publish({ content: 'Hi', images });
+  async function publishPost(images: { url: string; width: number; height: number }[] = [], fields = {}) {
+    const { postId } = await server.client(Post, anna.token).publish({ content: 'Hi', images, ...fields });
     server.approve('post', postId);
     return postId;
   }
@@ -78,6 +78,15 @@ describe('a picture', () => {
     expect(await server.statusOf(url)).toBe(200);
     await server.client(Post, anna.token).deletePost({ postId });
     expect(await server.statusOf(url)).toBe(403);
+  });
+
+  test('is public only while its post is public', async () => {
+    const { path, url } = await server.uploadApproved(anna, 'pi/2026-05/post.jpg');
+    const image = { url: path, width: 900, height: 600 };
+    const postId = await publishPost([image], { visible: PostVisible.PRIVATE });
+    expect(await server.statusOf(url)).toBe(403);
+    await server.client(Post, anna.token).modifyVisible({ postId, visible: PostVisible.PUBLIC });
+    expect(await server.statusOf(url)).toBe(200);
   });
 
   test('can’t be opened after its comment was deleted', async () => {

@@ -79,15 +79,12 @@ export class Media {
 
   /** Makes files require a signed URL, even if they are approved. */
   restrict(paths: string[]): void {
-    for (const path of paths) {
-      const object = this.objects.get(path);
-      if (object && !object.restricted) this.objects.put(path, { ...object, restricted: true });
-    }
+    for (const path of paths) this.setRestricted(path, true);
   }
 
-  /** Reverts `restrict`, so that everybody can open the file once it is approved. */
-  unrestrict(path: string): void {
-    if (this.objects.get(path)?.restricted) this.objects.patch(path, { restricted: false });
+  /** Reverts `restrict`, so that everybody can open the files once they are approved. */
+  unrestrict(paths: string[]): void {
+    for (const path of paths) this.setRestricted(path, false);
   }
 
   /**
@@ -134,6 +131,11 @@ export class Media {
 
   isApproved(path: string): boolean {
     return isSeedFile(path) || this.objects.get(path)?.review === 'approved';
+  }
+
+  private setRestricted(path: string, restricted: boolean): void {
+    const object = this.objects.get(path);
+    if (object && object.restricted !== restricted) this.objects.put(path, { ...object, restricted });
   }
 }
 

@@ -28,7 +28,7 @@ function removeFromProfile(
   if (avatar === path) {
     const nextAvatar = media.isApproved(approvedAvatar) ? approvedAvatar : '';
     // The older avatar was restricted when the rejected one replaced it.
-    media.unrestrict(nextAvatar);
+    media.unrestrict([nextAvatar]);
     users.patchProfile(id, { avatar: nextAvatar });
     reviews.notify(id, {
       zh: '你的头像未通过审核，请换一张照片。<uri=quonapp://setting/edit>去更换</uri>',

@@ -35,9 +35,10 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
     return post;
   };
 
-  /** Requires signed URLs for the files of a post that isn't public. */
+  /** Requires signed URLs for the files of a post as long as it isn't public. */
   const protectFiles = (post: Post) => {
-    if (post.visible !== PostVisible.PUBLIC) media.restrict(filesOf(post));
+    if (post.visible === PostVisible.PUBLIC) media.unrestrict(filesOf(post));
+    else media.restrict(filesOf(post));
   };
 
   /** The uploaded pictures and video in a request. Throws an error if they don't belong to the user. */
