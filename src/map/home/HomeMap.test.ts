@@ -159,6 +159,19 @@ describe('while people are loading, the map', () => {
     expect(map.loader.isLoading).toBe(false);
   });
 
+  it('doesn’t zoom out while the user is dragging it, even if nobody is in view', async () => {
+    const response = createDeferred();
+    const { map, requests } = await openMap([neighborAt(5, 31.38)], () => response.promise);
+    const { zoom } = map.camera;
+    void map.loader.reload();
+    await vi.advanceTimersByTimeAsync(10);
+    map.onGestureChange(true);
+    response.resolve();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(requests).toHaveLength(1);
+    expect(map.camera.zoom).toBe(zoom);
+  });
+
   it('loads the people where the user drags it, even if the user immediately leaves the app', async () => {
     const { map, enterState, shownIds } = await openMap([neighborAt(5, 31.5)]);
     drag(map, 31.5);
