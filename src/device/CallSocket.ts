@@ -103,7 +103,7 @@ class CallConnection {
     this.pending.delete(id);
     call.reject(reason);
     this.send(id);
-    // The app only cancels calls that have timed out, so a connection without any data since then may be dead.
+    // Most canceled calls have timed out, so a connection without any data since the call may be dead.
     const isSilent = this.lastReceivedAt <= call.sentAt;
     if (isSilent) this.check ??= new ConnectionCheck(() => this.close());
   }

@@ -5,6 +5,7 @@ import type { Services } from '@/app/services';
 import { autosaveText } from '@/app/stores/autosaveDraft';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
 import { isBlank } from '@/ui_kit/text/isBlank';
 import { Evidence } from './Evidence';
@@ -67,8 +68,7 @@ export class PlaceReportController implements PageController {
       this.onSubmitted();
       showToast(t('reportPlaceSubmitted'));
     } catch (error) {
-      showToast(t('serviceUnavailable'));
-      services.reportError(error);
+      showAndReportError(error, services.reportError, 'serviceUnavailable');
     } finally {
       runInAction(() => {
         this.isSending = false;

@@ -1,12 +1,21 @@
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Sts } from '@/api/schema/gen/third/v1/third_pb';
+import { User } from '@/api/schema/gen/user/v1/user_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { openController } from '@/app/navigation/testPage';
+import type { Services } from '@/app/services';
+import type { GalleryAsset } from '@/device/gallery';
 import { AppWorld } from '@/im/service/testWorld';
+import { nextUpload, stubUploads } from '@/media/upload/fakeUploads';
+import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { ReportController } from './ReportController';
 import { type Reason, reasonsOf } from './reasons';
+
+vi.mock('@/device/pictures/pictures', () => ({ compressImageToSize: async (file: Blob) => file }));
 
 const reasons = reasonsOf('post');
 const [fraud, insult] = reasons;
@@ -21,20 +30,25 @@ interface ReceivedReport {
   opinion: string;
 }
 
+const credential = { accessKeyId: 'a', accessKeySecret: 'b', securityToken: 'c', expiration: '2999-01-01' };
+
 /** Starts an app whose server records the reports of posts. */
 async function startReports() {
-  const server = { isDown: false, reports: [] as ReceivedReport[] };
+  const server = { isDown: false, reports: [] as ReceivedReport[], delay: Promise.resolve() };
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
-    backEnd: (router) =>
+    backEnd: (router) => {
+      router.service(Sts, { getAliCredential: () => credential });
       router.service(Post, {
         reportPost({ postId, category, opinion }) {
           if (server.isDown) throw new ConnectError('busy', Code.Internal);
           server.reports.push({ postId, category, opinion });
           return {};
         },
-      }),
+      });
+      router.service(User, { reportUser: () => server.delay.then(() => ({})) });
+    },
   });
   const submitReport = async (postId: number, reason: Reason | undefined) => {
     const report = new ReportController(services, { kind: 'post', id: postId });
@@ -43,7 +57,7 @@ async function startReports() {
     await report.submit();
     return report;
   };
-  return { server, submitReport };
+  return { services, server, submitReport };
 }
 
 describe('a report about a post or user', () => {
@@ -128,6 +142,45 @@ it('a report about a user also blocks this user if the reporter wants that', asy
   expect(report.hasBlocked).toBe(true);
   const { blocks } = world.backend.relations;
   await vi.waitFor(() => expect(blocks.has(reporter.id, reported.id)).toBe(true));
+});
+
+describe('when another user logs in while a report is being sent', () => {
+  const logInOther = async ({ currentUser }: Services) => {
+    await currentUser.setToken('token-8');
+    await currentUser.setUserId(8);
+  };
+
+  it('the report isn’t sent in the name of that user once its picture is uploaded', async () => {
+    overlay.closeToast();
+    stubUploads();
+    onTestFinished(() => void vi.unstubAllGlobals());
+    const { services, server } = await startReports();
+    const report = new ReportController(services, { kind: 'post', id: POST_ID });
+    report.chooseReason(fraud);
+    const picture: Partial<GalleryAsset> = { path: 'local:a', file: new Blob(['a']) };
+    report.evidence.pictures = [picture as GalleryAsset];
+    const sending = report.submit();
+    const upload = await nextUpload();
+    await logInOther(services);
+    upload.respond(200);
+    await sending;
+    expect(server.reports).toEqual([]);
+    expect(overlay.toast).toBeUndefined();
+  });
+
+  it('the reported user isn’t blocked for that user', async () => {
+    const { services, server } = await startReports();
+    const reply = createDeferred<void>();
+    server.delay = reply.promise;
+    const report = new ReportController(services, { kind: 'user', id: USER_ID });
+    report.chooseReason(fraud);
+    report.setShouldBlock(true);
+    const sending = report.submit();
+    await logInOther(services);
+    reply.resolve();
+    await sending;
+    expect(peopleOf(services).get(USER_ID).isBlocking).toBe(false);
+  });
 });
 
 describe('the text of an unsent report', () => {

@@ -7,6 +7,7 @@ import { autosaveText } from '@/app/stores/autosaveDraft';
 import { t } from '@/app/texts/texts';
 import { peopleOf } from '@/people/People';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { Evidence } from './Evidence';
 import type { Reason, ReportKind } from './reasons';
 import { SentReports } from './SentReports';
@@ -104,8 +105,7 @@ export class ReportController implements PageController {
         this.isSubmitted = true;
       });
     } catch (error) {
-      showToast(t('serviceUnavailable'));
-      services.reportError(error);
+      showAndReportError(error, services.reportError, 'serviceUnavailable');
     } finally {
       runInAction(() => {
         this.isSending = false;

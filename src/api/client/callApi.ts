@@ -116,6 +116,7 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
   private readonly session = apiEnvironment().session;
   private readonly token = this.session.token;
   private readonly userId = this.session.userId;
+  private readonly logoutSignal = this.session.requestSignal;
 
   constructor(
     private readonly method: DescMethodUnary<Input, Output>,
@@ -164,7 +165,27 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
     const input = typeof request === 'function' ? request() : request;
     const sentHeaders = options.withoutHeaders ? undefined : headers;
     const { transport } = apiEnvironment();
-    return (await transport.unary(method, undefined, timeout ?? timeoutMs, sentHeaders, input)).message;
+    return this.untilLogout(
+      async (signal) =>
+        (await transport.unary(method, signal, timeout ?? timeoutMs, sentHeaders, input)).message,
+    );
+  }
+
+  /**
+   * Passes a signal that is aborted when the user logs out. `logoutSignal` can't be passed on itself: it lives
+   * as long as the session, and the transport never removes its listeners.
+   */
+  private async untilLogout<Result>(send: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+    const { logoutSignal } = this;
+    const canceling = new AbortController();
+    const cancel = () => canceling.abort(logoutSignal?.reason);
+    if (logoutSignal?.aborted) cancel();
+    logoutSignal?.addEventListener('abort', cancel);
+    try {
+      return await send(canceling.signal);
+    } finally {
+      logoutSignal?.removeEventListener('abort', cancel);
+    }
   }
 
   private onReply(reply: MessageShape<Output>): void {

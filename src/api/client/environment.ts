@@ -31,6 +31,11 @@ export interface ApiSession {
   readonly userId: number;
   readonly loggingOut: boolean;
   /**
+   * Aborted when the user has logged out. Requests that are still running then fail, so that no reply reaches
+   * the next user. Undefined while nobody is logged in.
+   */
+  readonly requestSignal?: AbortSignal;
+  /**
    * True after an account was registered on this phone, until the server has received the user's first
    * position.
    */

@@ -82,6 +82,10 @@ export class CurrentUserController implements ApiSession {
     return this.token !== '' && this.profile.imUid !== '';
   }
 
+  get requestSignal(): AbortSignal | undefined {
+    return this.token ? this.session.requestSignal : undefined;
+  }
+
   userKey<Suffix extends `_${string}`>(suffix: Suffix): `${number}${Suffix}` {
     return `${this.userId}${suffix}`;
   }

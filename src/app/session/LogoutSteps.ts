@@ -53,6 +53,7 @@ export class LogoutSteps {
     if (!isAccountDeleted) await this.attempt(() => this.pendingLogouts.add(token));
     await this.attempt(() => session.end(this.reportError));
     for (const callback of this.callbacks) await this.attempt(callback);
+    session.cancelRequests();
     // Don't wait for the server, because it may be unreachable.
     void this.pendingLogouts.flush();
     // Once some data is missing, only the next start can complete the logout.

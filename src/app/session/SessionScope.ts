@@ -1,3 +1,5 @@
+import { Code, ConnectError } from '@connectrpc/connect';
+
 /** An object that belongs to the signed-in account. It is created when it is first needed. */
 export interface SessionScoped {
   /** Called when the user logs out. The logout waits for the returned promise. API calls still work. */
@@ -8,13 +10,19 @@ export interface SessionScoped {
 export class SessionScope {
   private readonly instances = new Map<unknown, SessionScoped>();
   private readonly abortController = new AbortController();
+  private readonly requests = new AbortController();
 
   /**
-   * Aborted when the user logs out. Code that waits for a response checks the signal, because another user
-   * may have logged in by then.
+   * Aborted when the user logs out. Code that waits for a timer, a file or another app checks the signal,
+   * because another user may have logged in by then.
    */
   get signal(): AbortSignal {
     return this.abortController.signal;
+  }
+
+  /** Cancels the session's API calls and uploads when it is aborted. */
+  get requestSignal(): AbortSignal {
+    return this.requests.signal;
   }
 
   /** Returns the object with this key, and creates it the first time. */
@@ -27,13 +35,19 @@ export class SessionScope {
   /** Call this when another user logs in although the previous one hasn't logged out. */
   abort(): void {
     this.abortController.abort();
+    this.cancelRequests();
+  }
+
+  /** Call this when the logout needs no more requests, so that no reply reaches the next user. */
+  cancelRequests(): void {
+    this.requests.abort(new ConnectError('The user has logged out', Code.Canceled));
   }
 
   /** Calls `end` on all objects, even if it fails for one of them. */
   async end(reportError: (error: unknown) => void): Promise<void> {
     const endings = [...this.instances.values()].map(async (instance) => instance.end?.());
     // Abort the signal only after all `end` calls have started, because they may send requests.
-    this.abort();
+    this.abortController.abort();
     for (const result of await Promise.allSettled(endings)) {
       if (result.status === 'rejected') reportError(result.reason);
     }

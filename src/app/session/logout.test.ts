@@ -1,10 +1,12 @@
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { FeedPost } from '@/api/client/feed';
 import { Search } from '@/api/client/search';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import { createDeferred } from '../createDeferred';
 import { navigator } from '../navigation/Navigator';
 import { mutationQueueOf } from '../sync/MutationQueue';
 import { t } from '../texts/texts';
@@ -286,6 +288,22 @@ describe('a logout', () => {
     await vi.advanceTimersByTimeAsync(11_000);
     expect(services.currentUser.token).toBe('');
     expect(services.store.getString('7_choices')).toContain('like');
+  });
+
+  it('cancels requests that the server hasn’t answered, so that no reply reaches the next user', async () => {
+    const reply = createDeferred<object>();
+    const { services } = await startTestApp({
+      ...signedIn,
+      backEnd: (router) => {
+        backEnd(router);
+        router.service(Post, { getDetail: () => reply.promise });
+      },
+    });
+    const received = vi.fn();
+    void FeedPost.getDetail(10).then(received);
+    await services.currentUser.logout();
+    expect(received).toHaveBeenCalledExactlyOnceWith(undefined);
+    expect(overlay.toast).toBeUndefined();
   });
 
   it('isn’t sent to the server if the account was deleted', async () => {

@@ -1,6 +1,7 @@
 import { hmac } from '@noble/hashes/hmac.js';
 import { sha1 } from '@noble/hashes/legacy.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
+import { apiEnvironment } from '@/api/client/environment';
 import { uploadEndpoint } from '@/app/addresses';
 import { UploadRefusal, upload } from '@/device/fileTransfers';
 import { serverNow, syncServerClock } from '@/device/serverClock';
@@ -21,8 +22,13 @@ interface StoredObject {
   contentType: string;
 }
 
-/** Uploads a file to a bucket of the object store. */
-export async function putObject(object: StoredObject, options: UploadOptions = {}): Promise<void> {
+/** Uploads a file to a bucket of the object store. The upload is canceled if the user logs out. */
+export async function putObject(
+  object: StoredObject,
+  { onProgress, signal }: UploadOptions = {},
+): Promise<void> {
+  const signals = [signal, apiEnvironment().session.requestSignal].filter((each) => each !== undefined);
+  const options = { onProgress, signal: AbortSignal.any(signals) };
   try {
     await put(object, options);
   } catch (error) {

@@ -1,3 +1,4 @@
+import { Code, ConnectError } from '@connectrpc/connect';
 import type { ReportError } from '@/app/phone/reportErrors';
 import { type TextKey, t } from '@/app/texts/texts';
 import { isTemporaryFailure } from '@/device/http';
@@ -5,13 +6,14 @@ import { showToast } from './overlay';
 
 /**
  * Reports an error to the developers and shows `text` in a toast. If the phone's storage is full, the toast
- * says so instead.
+ * says so instead. Ignores requests that were canceled by a logout.
  */
 export function showAndReportError(
   error: unknown,
   reportError: ReportError,
   text: TextKey = isTemporaryFailure(error) ? 'serviceUnavailable' : 'errorOccurred',
 ): void {
+  if (error instanceof ConnectError && error.code === Code.Canceled) return;
   showToast(t((error as Error).name === 'QuotaExceededError' ? 'phoneFull' : text));
   reportError(error);
 }
