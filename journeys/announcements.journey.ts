@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { newUser } from './support/backEnd';
 import { say } from './support/chatMessages';
 import { longTimeout } from './support/longTimeout';
@@ -38,13 +39,13 @@ it('new messages reach only the device where the user has logged in most recentl
   await showsUnread(first.page, 1);
   const second = await signedInPhone({}, ann);
   await showsUnread(second.page, 1);
-  const question = first.page.getByTestId('confirm_dialog').filter({ hasText: '您的账号已在其他设备登录' });
+  const question = first.page.getByTestId('confirm_dialog').filter({ hasText: zh.loggedInElsewhere });
   await question.waitFor();
 
   await receiveFromNewUser(ann, '在吗');
   await showsUnread(second.page, 2);
   await showsUnread(first.page, 1);
-  await question.getByText('确认').click();
+  await question.getByText(zh.confirm).click();
   await showsUnread(first.page, 2);
   await question.waitFor({ state: 'detached' });
 });

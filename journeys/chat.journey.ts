@@ -2,6 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import type { Locator } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
 import { Blacklist, Setting } from '@/api/schema/gen/sns/v1/sns_pb';
+import zh from '@/app/texts/zh.json';
 import { control, gateway, newUser } from './support/backEnd';
 import { chooseFromMenu, longPress, say, send, textsOf } from './support/chatMessages';
 import { drag } from './support/drag';
@@ -19,14 +20,14 @@ it('a message appears on the receiver’s phone, and the sender sees when it was
   const { bensPhone, annsList, bensList } = await openSharedChat();
   await send(bensPhone.page, '在的，怎么了？');
   await annsList.getByText('在的，怎么了？').waitFor();
-  await bensList.getByText('已读').waitFor();
+  await bensList.getByText(zh.seen).waitFor();
 });
 
 it('a reply shows the quoted message on the receiver’s phone', async () => {
   const { annsPhone, bensPhone, annsList, bensList } = await openSharedChat();
   await send(bensPhone.page, '在的，怎么了？');
   await annsList.getByText('在的，怎么了？').waitFor();
-  await chooseFromMenu(annsPhone.page, '在的，怎么了？', '引用');
+  await chooseFromMenu(annsPhone.page, '在的，怎么了？', zh.quote);
   await send(annsPhone.page, '没事，问候一下');
   const answer = bensList.locator('article').filter({ hasText: '没事，问候一下' });
   await answer.getByText('本: 在的，怎么了？').waitFor();
@@ -36,7 +37,7 @@ it('a recalled message disappears from the receiver’s phone, even while its me
   const { annsPhone, bensPhone, annsList, bensList } = await openSharedChat();
   await send(annsPhone.page, '发错了');
   const mistake = bensList.getByText('发错了');
-  await annsList.getByText('已读').waitFor();
+  await annsList.getByText(zh.seen).waitFor();
 
   // A long press on the edge of the bubble opens its menu, and not the profile of the avatar next to it.
   await untilStill(bensPhone.page);
@@ -45,9 +46,9 @@ it('a recalled message disappears from the receiver’s phone, even while its me
   const bensMenu = bensPhone.page.getByTestId('bubble_menu');
   await drag(bensPhone.page, edge, edge, { steps: 1, holdUntil: () => bensMenu.waitFor() });
 
-  await chooseFromMenu(annsPhone.page, '发错了', '撤回');
-  await annsList.getByText('你撤回了一条消息').waitFor();
-  await bensList.getByText('对方撤回了一条消息').waitFor();
+  await chooseFromMenu(annsPhone.page, '发错了', zh.recall);
+  await annsList.getByText(zh.youRecalledMessage).waitFor();
+  await bensList.getByText(zh.heRecalledMessage).waitFor();
   await bensMenu.waitFor({ state: 'detached' });
   expect(await mistake.count()).toBe(0);
   await bensPhone.screenshot('chat');
@@ -58,8 +59,8 @@ it('the menu of a message can delete the message', async () => {
   const { page } = await signedInPhone({}, ann);
   const list = await openChat(page, ben);
   for (const text of ['在吗', '晚安']) await send(page, text);
-  await list.getByText('未读').waitFor();
-  await chooseFromMenu(page, '晚安', '删除');
+  await list.getByText(zh.unread).waitFor();
+  await chooseFromMenu(page, '晚安', zh.deleteIt);
   await list.getByText('晚安').waitFor({ state: 'detached' });
   expect(await textsOf(page)).toEqual(['在吗']);
 });
@@ -83,8 +84,8 @@ describe('a long message', () => {
       ben,
       page,
       top: async () => (await message.boundingBox())!.y,
-      expand: () => tapButton('展开', '收起'),
-      collapse: () => tapButton('收起', '展开'),
+      expand: () => tapButton(zh.expand, zh.collapse),
+      collapse: () => tapButton(zh.collapse, zh.expand),
     };
   }
 
@@ -113,8 +114,8 @@ it('the message button on a profile returns to the open chat without losing unse
   const list = await openChat(page, ben);
   await page.getByTestId('chat_text').tap();
   await page.keyboard.type('在的，我');
-  await list.getByRole('button', { name: '头像' }).tap();
-  await page.getByTestId('user_home').getByText('私信').tap();
+  await list.getByRole('button', { name: zh.avatar }).tap();
+  await page.getByTestId('user_home').getByText(zh.chatWithHim).tap();
   await page.getByTestId('user_home').waitFor({ state: 'detached' });
   await expectVisible(page.getByText('在的，我'));
   expect(await page.getByTestId('chat').count()).toBe(1);
@@ -128,16 +129,16 @@ it('a message that the server has refused shows the reason, even after a restart
   const phone = await signedInPhone({}, ann);
   const list = await openChat(phone.page, ben);
   await send(phone.page, '你好');
-  await list.getByText('未读').waitFor();
+  await list.getByText(zh.unread).waitFor();
   await send(phone.page, '在吗');
-  await list.getByText('对方回关前，你只能发送1条消息').waitFor();
+  await list.getByText(zh.messageLimit).waitFor();
 
   await createClient(Blacklist, gateway()).add({ sourceId: ann.userId }, { headers });
   await send(phone.page, '再见');
-  await list.getByText('由于对方的隐私设置，消息已被拒收').waitFor();
+  await list.getByText(zh.messageRejected).waitFor();
   await phone.restart();
   await openChat(phone.page, ben);
-  await list.getByText('由于对方的隐私设置，消息已被拒收').waitFor();
+  await list.getByText(zh.messageRejected).waitFor();
   expect(await textsOf(phone.page)).toEqual(['你好', '在吗', '再见']);
 });
 
@@ -146,15 +147,15 @@ it('a message that asks for a verification code shows a scam warning', async () 
   await say(ben, ann, '把短信验证码发给我');
   const { page } = await signedInPhone({}, ann);
   await openChat(page, ben);
-  await page.getByTestId('scam_warning').getByRole('button', { name: '举报' }).tap();
-  await page.getByText('请选择举报原因').waitFor();
+  await page.getByTestId('scam_warning').getByRole('button', { name: zh.report }).tap();
+  await page.getByText(zh.reportSelectReason).waitFor();
 });
 
 it('a message from support about verification codes shows no scam warning', async () => {
   const { page } = await signedInPhone({}, await newUser());
-  await page.getByRole('button', { name: '我的', exact: true }).tap();
-  await page.getByTestId('main').getByRole('button', { name: '更多' }).tap();
-  await page.getByText('在线客服').tap();
+  await page.getByRole('button', { name: zh.meTab, exact: true }).tap();
+  await page.getByTestId('main').getByRole('button', { name: zh.more }).tap();
+  await page.getByText(zh.onlineHelp).tap();
   await send(page, '忘记密码了');
   await page.getByRole('log').getByText('短信验证码').waitFor();
   expect(await page.getByTestId('scam_warning').count()).toBe(0);
@@ -203,12 +204,12 @@ it('a long chat shows the same messages after the phone was rotated', async () =
 it('a tap on a quote scrolls to the quoted message, however old it is', async () => {
   const { page, list, oldest } = await openLongChatAtStart();
   await oldest.getByText('你好').click({ button: 'right' });
-  await page.getByRole('menuitem', { name: '引用' }).tap();
+  await page.getByRole('menuitem', { name: zh.quote }).tap();
   await send(page, '那时候真好');
   const answer = list.locator('article').filter({ hasText: '那时候真好' });
   await expect.poll(() => topOf(answer), longTimeout).toBeLessThan(SCREEN_HEIGHT);
   await expect.poll(() => oldest.count(), longTimeout).toBe(0);
-  await answer.getByRole('button', { name: '引用' }).tap();
+  await answer.getByRole('button', { name: zh.quote }).tap();
   await expect.poll(() => topOf(oldest), longTimeout).toBeGreaterThan(0);
 });
 
@@ -218,12 +219,12 @@ it('a reply says that the quoted message was deleted, even after a restart', asy
   const { page, restart } = await signedInPhone({}, ann);
   const list = await openChat(page, ben);
   await list.getByText('你好').waitFor();
-  await chooseFromMenu(page, '你好', '引用');
+  await chooseFromMenu(page, '你好', zh.quote);
   await send(page, '那时候真好');
-  await list.getByText('未读').waitFor();
+  await list.getByText(zh.unread).waitFor();
   await list.getByText('你好').first().evaluate(longPress);
-  await page.getByRole('menuitem', { name: '删除' }).tap();
-  await list.getByText('消息已删除').waitFor();
+  await page.getByRole('menuitem', { name: zh.deleteIt }).tap();
+  await list.getByText(zh.messageDeleted).waitFor();
   await restart();
-  await (await openChat(page, ben)).getByText('消息已删除').waitFor();
+  await (await openChat(page, ben)).getByText(zh.messageDeleted).waitFor();
 });

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { control, newUser } from './support/backEnd';
 import { chooseFromMenu, longPress, say, send, textsOf } from './support/chatMessages';
 import { longTimeout } from './support/longTimeout';
@@ -57,9 +58,9 @@ it('a message that is written offline is sent when the network returns', async (
   await menuItems.first().waitFor();
 
   await page.context().setOffline(false);
-  await list.getByText('未读').waitFor(longTimeout);
+  await list.getByText(zh.unread).waitFor(longTimeout);
   // The open menu has kept its items, although the message can now be quoted and recalled.
-  expect(await menuItems.allInnerTexts()).toEqual(['复制', '删除']);
+  expect(await menuItems.allInnerTexts()).toEqual([zh.copy, zh.deleteIt]);
   expect(await textsOf(page)).toEqual(['到了吗？', '还在路上']);
 });
 
@@ -83,7 +84,7 @@ it('a message that was written offline shows the time when it was sent', async (
   expect(await shownAgeInMinutes()).toBe(60);
   await correctClock.evaluate((correct) => correct());
   await page.context().setOffline(false);
-  await list.getByText('未读').waitFor(longTimeout);
+  await list.getByText(zh.unread).waitFor(longTimeout);
   expect(await shownAgeInMinutes()).toBe(0);
 });
 
@@ -96,10 +97,10 @@ it('an unsent message that the user deletes while offline is never delivered', a
   for (const text of ['写错了', '周六见']) await send(page, text);
   const sendingMarks = list.getByRole('status');
   await sendingMarks.nth(1).waitFor();
-  await chooseFromMenu(page, '写错了', '删除');
+  await chooseFromMenu(page, '写错了', zh.deleteIt);
   await list.getByText('写错了').waitFor({ state: 'detached' });
   await page.context().setOffline(false);
-  await list.getByText('未读').waitFor(longTimeout);
+  await list.getByText(zh.unread).waitFor(longTimeout);
 
   const bensPhone = await signedInPhone({}, ben);
   const bensList = await openChat(bensPhone.page, ann);
@@ -130,7 +131,7 @@ it.each([
   await phone.restart();
   const list = await openChat(page, ben);
   await send(page, '第一条');
-  await list.getByText('未读').waitFor();
+  await list.getByText(zh.unread).waitFor();
 
   isBroken = true;
   await send(page, '第二条');
@@ -139,7 +140,7 @@ it.each([
   isBroken = false;
   await phone.restart();
   await openChat(page, ben);
-  await list.getByText('未读').waitFor(longTimeout);
+  await list.getByText(zh.unread).waitFor(longTimeout);
   const bensPhone = await signedInPhone({}, ben);
   const bensList = await openChat(bensPhone.page, ann);
   await bensList.getByText('第二条').waitFor();
@@ -156,7 +157,7 @@ it('a user can read and send messages when the storage of the phone is full', as
   const cdp = await page.context().newCDPSession(page);
   const { origin } = new URL(page.url());
   await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
-  const warning = page.getByText('手机存储空间不足').waitFor();
+  const warning = page.getByText(zh.phoneFull).waitFor();
   for (let n = 1; n <= 3; n++) {
     await page.getByTestId('chat_text').last().tap();
     await page.keyboard.insertText(`${n}${'满'.repeat(900)}`);
@@ -166,7 +167,7 @@ it('a user can read and send messages when the storage of the phone is full', as
   await warning;
 
   // Wait until the message is sent, because the phone can't store unsent messages now.
-  await page.getByRole('log').last().getByText('未读').waitFor();
+  await page.getByRole('log').last().getByText(zh.unread).waitFor();
   // The storage quota that the test has set doesn't limit IndexedDB, so make its writes fail as well.
   await page.addInitScript(() => {
     IDBObjectStore.prototype.put = () => {
@@ -174,7 +175,7 @@ it('a user can read and send messages when the storage of the phone is full', as
     };
   });
   await annsPhone.restart();
-  await page.getByText('手机存储空间不足').waitFor();
+  await page.getByText(zh.phoneFull).waitFor();
   const list = await openChat(page, ben);
   await list.getByText('3满').waitFor();
   await send(page, '满了也能聊');

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { newUser } from './support/backEnd';
 import { say } from './support/chatMessages';
 import { drag } from './support/drag';
@@ -73,13 +74,13 @@ it('chat messages don’t move when the user switches between the keyboard and t
   await page.getByTestId('chat_text').tap();
   await setKeyboardOpen(page, true);
   const newest = await trackNewestMessage(page);
-  await page.getByRole('button', { name: '表情' }).tap();
+  await page.getByRole('button', { name: zh.sticker }).tap();
   await setKeyboardOpen(page, false);
   await panel.waitFor();
-  await page.getByRole('button', { name: '键盘' }).tap();
+  await page.getByRole('button', { name: zh.showKeyboard }).tap();
   await setKeyboardOpen(page, true);
   await panel.waitFor({ state: 'hidden' });
-  await page.getByRole('button', { name: '表情' }).tap();
+  await page.getByRole('button', { name: zh.sticker }).tap();
   await setKeyboardOpen(page, false);
   await panel.waitFor();
   await page.waitForTimeout(KEYBOARD_TIMEOUT_MS);
@@ -90,16 +91,16 @@ it('the emoji panel fits into a small split-screen window', async () => {
   const { page, panel } = await openChat({ messages: 1 });
   await page.getByTestId('chat_text').tap();
   await setKeyboardOpen(page, true);
-  await page.getByRole('button', { name: '表情' }).tap();
+  await page.getByRole('button', { name: zh.sticker }).tap();
   await setKeyboardOpen(page, false);
   await panel.waitFor();
   await page.setViewportSize({ width: 375, height: 380 });
-  await expectVisible(panel.getByRole('button', { name: '发送' }));
+  await expectVisible(panel.getByRole('button', { name: zh.send }));
 });
 
 it('the back button closes the emoji panel, but not the chat', async () => {
   const { page, panel, list } = await openChat({ messages: 1 });
-  await page.getByRole('button', { name: '表情' }).tap();
+  await page.getByRole('button', { name: zh.sticker }).tap();
   await panel.waitFor();
   await page.goBack();
   await panel.waitFor({ state: 'hidden' });
@@ -156,7 +157,7 @@ it('a chat keeps its scroll position when the emoji panel opens and closes', asy
   // Wait until the list has rendered the messages around this position.
   await page.waitForTimeout(300);
   const newest = await trackNewestMessage(page);
-  await page.getByRole('button', { name: '表情' }).tap();
+  await page.getByRole('button', { name: zh.sticker }).tap();
   await panel.waitFor();
   await untilStill(page);
   await page.goBack();
@@ -170,7 +171,7 @@ it('emoji from the emoji panel can be inserted, deleted and sent', async () => {
   const text = page.getByTestId('chat_text');
   await text.tap();
   await page.keyboard.type('晚上见👋🏽');
-  await page.getByRole('button', { name: '表情' }).tap();
+  await page.getByRole('button', { name: zh.sticker }).tap();
   const smile = panel.getByRole('button', { name: '微笑' });
   await smile.tap();
   // Tap this emoji and the next one quickly, so close together that the app could mistake it for a double tap.
@@ -179,10 +180,10 @@ it('emoji from the emoji panel can be inserted, deleted and sent', async () => {
   await text.getByAltText('[酷]').waitFor();
   await panel.getByRole('button', { name: '爱心' }).tap();
   await text.getByAltText('[爱心]').waitFor();
-  await panel.getByRole('button', { name: '删除' }).tap();
+  await panel.getByRole('button', { name: zh.deleteIt }).tap();
   await text.getByAltText('[爱心]').waitFor({ state: 'detached' });
   await screenshot('chat-emoji');
-  await panel.getByText('发送').tap();
+  await panel.getByText(zh.send).tap();
   const sent = list.getByRole('article').last();
   await sent.getByText('晚上见👋🏽').waitFor();
   await sent.getByAltText('[微笑]').first().waitFor();
@@ -191,7 +192,7 @@ it('emoji from the emoji panel can be inserted, deleted and sent', async () => {
 
 it('a tap on a sticker sends the sticker', async () => {
   const { page, panel, list, screenshot } = await openChat({ messages: 1 });
-  await page.getByRole('button', { name: '表情' }).tap();
+  await page.getByRole('button', { name: zh.sticker }).tap();
   const stickerTab = panel.getByRole('tab').nth(1);
   await stickerTab.tap();
   await panel.getByRole('button', { name: '等等' }).tap();
@@ -203,20 +204,20 @@ it('a user can pick a photo, preview it and send it to another user', async () =
   const { page, list, bob, screenshot } = await openChat({ messages: 1 });
   const picture = sharp({ create: { width: 600, height: 400, channels: 3, background: '#18b590' } });
   const file = { name: 'sea.jpg', mimeType: 'image/jpeg', buffer: await picture.jpeg().toBuffer() };
-  await page.getByRole('button', { name: '相册' }).tap();
+  await page.getByRole('button', { name: zh.album }).tap();
   const chooser = page.waitForEvent('filechooser');
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
   await (await chooser).setFiles(file);
-  await page.getByText('完成 (1)').tap();
+  await page.getByText(`${zh.done} (1)`).tap();
   const preview = page.getByTestId('image_preview');
   await preview.locator(loadedImage).waitFor();
   await screenshot('chat-photo-preview');
-  await preview.getByText('发送').tap();
-  await list.getByRole('button', { name: '图片' }).waitFor();
+  await preview.getByText(zh.send).tap();
+  await list.getByRole('button', { name: zh.image }).waitFor();
   await screenshot('chat-photo');
 
   const other = await signedInPhone({}, bob);
   await openConversation(other.page, '小满');
-  const received = other.page.getByRole('log').getByRole('button', { name: '图片' });
+  const received = other.page.getByRole('log').getByRole('button', { name: zh.image });
   await received.locator(loadedImage).waitFor();
 });

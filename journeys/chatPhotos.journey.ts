@@ -1,6 +1,7 @@
 import type { Locator } from 'playwright-core';
 import type { Sharp } from 'sharp';
 import { expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { control, newUser } from './support/backEnd';
 import { say } from './support/chatMessages';
 import { choosePhotos, GREEN, RED, solidImage, waitForImage } from './support/chatPhotos';
@@ -16,13 +17,13 @@ import { waitForPrefetch } from './support/waitForPrefetch';
 
 type Account = Awaited<ReturnType<typeof newUser>>;
 
-const photosIn = (list: Locator) => list.getByRole('button', { name: '图片' });
+const photosIn = (list: Locator) => list.getByRole('button', { name: zh.image });
 
 /** Sends a photo from the album, and returns the photo in `list` once it has loaded there. */
 async function sendPhoto({ page }: Phone, list: Locator) {
   await choosePhotos(page, [GREEN]);
-  await page.getByText('完成 (1)').tap();
-  await page.getByTestId('image_preview').getByText('发送').tap();
+  await page.getByText(`${zh.done} (1)`).tap();
+  await page.getByTestId('image_preview').getByText(zh.send).tap();
   const photo = photosIn(list);
   await waitForImage(photo);
   return photo;
@@ -43,7 +44,7 @@ it('photos arrive in the order in which they were chosen', async () => {
   const { annsPhone, bensPhone, bensList } = await openSharedChat();
   const { page } = annsPhone;
   await choosePhotos(page, [GREEN, RED]);
-  await page.getByText('完成 (2)').tap();
+  await page.getByText(`${zh.done} (2)`).tap();
   const photos = photosIn(bensList);
   await waitForImage(photos.nth(1));
   const colors = await photos.evaluateAll((buttons) =>
@@ -64,8 +65,8 @@ it('the photo viewer can save a photo even if the font for the watermark can’t
   const list = await openChat(page, ben);
   await (await sendPhoto(phone, list)).tap();
   await page.evaluate(() => document.fonts.add(new FontFace('Inter', 'url("data:font/woff2,")')));
-  await page.getByTestId('viewer').getByRole('button', { name: '保存图片' }).tap();
-  await page.getByText('保存成功').waitFor();
+  await page.getByTestId('viewer').getByRole('button', { name: zh.saveImage }).tap();
+  await page.getByText(zh.saved).waitFor();
 });
 
 it('the photo viewer closes when the sender recalls the photo', async () => {
@@ -74,7 +75,7 @@ it('the photo viewer closes when the sender recalls the photo', async () => {
   const viewer = bensPhone.page.getByTestId('viewer');
   await viewer.waitFor();
   await photosIn(annsList).click({ button: 'right' });
-  await annsPhone.page.getByRole('menuitem', { name: '撤回' }).tap();
+  await annsPhone.page.getByRole('menuitem', { name: zh.recall }).tap();
   await viewer.waitFor({ state: 'detached' });
 });
 
@@ -82,7 +83,7 @@ it('the photo viewer closes when the sender recalls the photo', async () => {
 async function expectUnread(sendersPhone: Phone, sendersList: Locator) {
   // If the receiver's app sent a read receipt by mistake, it would arrive within this time.
   await sendersPhone.page.waitForTimeout(1000);
-  expect(await sendersList.getByText('未读').isVisible()).toBe(true);
+  expect(await sendersList.getByText(zh.unread).isVisible()).toBe(true);
 }
 
 it('a message isn’t marked as read while a photo covers the chat', async () => {
@@ -94,33 +95,33 @@ it('a message isn’t marked as read while a photo covers the chat', async () =>
   await expectUnread(annsPhone, annsList);
   await bensPhone.page.goBack();
   await viewer.waitFor({ state: 'detached' });
-  await annsList.getByText('已读').waitFor();
+  await annsList.getByText(zh.seen).waitFor();
 });
 
 it('a message isn’t marked as read while a post covers the chat, even if the user drags it aside', async () => {
   const { ann, ben, annsPhone, annsList, bensPhone } = await openSharedChat();
   await openLink(bensPhone.page, `quonapp://post?id=${(await findPostWithPhotos(1)).postId}`);
-  await bensPhone.page.getByTestId('post_image').getByRole('heading', { name: '评论' }).waitFor();
+  await bensPhone.page.getByTestId('post_image').getByRole('heading', { name: zh.comments }).waitFor();
   await waitForBanner(bensPhone, ann, ben, '在看什么');
   await expectUnread(annsPhone, annsList);
   // The user drags the post aside and lets it slide back. The chat below is visible only for a moment.
   await drag(bensPhone.page, [60, 500], [160, 500], { restMs: 1000 });
   await expectUnread(annsPhone, annsList);
   await drag(bensPhone.page, [60, 500], [300, 500]);
-  await annsList.getByText('已读').waitFor();
+  await annsList.getByText(zh.seen).waitFor();
 });
 
 it('a tap on a new-message banner asks for confirmation before discarding an unsent photo', async () => {
   const { ann, ben, annsPhone, bensList } = await openSharedChat({ permissions: ['camera', 'microphone'] });
   const { page } = annsPhone;
-  await page.getByRole('button', { name: '拍照' }).tap();
+  await page.getByRole('button', { name: zh.takePhoto }).tap();
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
   await page.getByTestId('shutter').click();
   const taken = page.getByTestId('taken');
   await taken.waitFor();
   await (await waitForBanner(annsPhone, ben, ann, '发来看看')).tap();
-  await page.getByTestId('confirm_dialog').getByRole('button', { name: '取消' }).tap();
-  await taken.getByText('确认').tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: zh.cancel }).tap();
+  await taken.getByText(zh.confirm).tap();
   await waitForImage(photosIn(bensList));
 });
 
@@ -162,7 +163,7 @@ it('a photo in a chat is marked as expired when it is more than a week old', asy
   });
   await restart();
   await openChat(page, ann);
-  await list.getByText('内容已过期').waitFor();
+  await list.getByText(zh.contentExpired).waitFor();
   expect(await photo.isDisabled()).toBe(true);
 });
 
@@ -175,10 +176,10 @@ it('photos that are chosen offline are sent when the network returns', async () 
   for (const code of ['/media-', '/pictureWorker-']) await waitForPrefetch(page, code);
   await page.context().setOffline(true);
   await choosePhotos(page, [GREEN, RED]);
-  await page.getByText('完成 (2)').tap();
+  await page.getByText(`${zh.done} (2)`).tap();
   await photosIn(annsList).nth(1).waitFor();
   await page.waitForTimeout(FAILED_UPLOAD_MS);
-  expect(await annsList.getByRole('button', { name: '重新发送消息' }).count()).toBe(0);
+  expect(await annsList.getByRole('button', { name: zh.resendMessage }).count()).toBe(0);
   await annsPhone.screenshot('chat-waiting');
   await page.context().setOffline(false);
   await waitForImage(photosIn(bensList).nth(1));

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { control, fetchControlList, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { expectVisible } from './support/expectVisible';
@@ -22,7 +23,7 @@ async function openCity(page: Page) {
 
 /** The City tab shows a row of places above a row of people. Each has a button that opens the whole list. */
 function moreButtons(city: Locator) {
-  const buttons = city.getByRole('button', { name: '更多' });
+  const buttons = city.getByRole('button', { name: zh.more });
   return { places: buttons.first(), people: buttons.nth(1) };
 }
 
@@ -42,14 +43,14 @@ async function choosePicture(page: Page, box: string, file: string) {
   await Promise.race([chooser, notice.waitFor()]);
   if (await notice.isVisible()) await notice.getByRole('button').first().tap();
   await (await chooser).setFiles(file);
-  await page.getByTestId('crop').getByText('确定').tap();
+  await page.getByTestId('crop').getByText(zh.ok).tap();
   await page.getByTestId('crop').waitFor({ state: 'detached' });
 }
 
 async function openPlaceForm(page: Page) {
   await openNearbyPlaces(page);
   const guide = page.getByTestId('guide_create');
-  const create = page.getByText('创建地点');
+  const create = page.getByText(zh.createPlace);
   await create.waitFor();
   if (await guide.isVisible()) await guide.getByRole('button').tap();
   await create.tap();
@@ -64,23 +65,23 @@ it('the form for a new place keeps the user’s input when the app restarts', as
   const form = await openPlaceForm(page);
   await form.getByTestId('place_name').fill('河谷酒馆');
   await choosePicture(page, 'LOGO', photo('autumn-hills'));
-  await form.getByRole('button', { name: '删除' }).waitFor();
-  await form.getByRole('button', { name: '返回' }).tap();
+  await form.getByRole('button', { name: zh.deleteIt }).waitFor();
+  await form.getByRole('button', { name: zh.back }).tap();
   await restart();
 
   await openPlaceForm(page);
   await expect.poll(() => form.getByTestId('place_name').inputValue()).toBe('河谷酒馆');
   await form.locator('img[src^="blob:"]').waitFor();
-  await form.getByText('提交').tap();
-  await page.getByText('请选择地点类型').last().waitFor();
+  await form.getByText(zh.placeSubmit).tap();
+  await page.getByText(zh.placeTypeHint).last().waitFor();
 });
 
 it('the place search and its confirm button stay visible when the keyboard opens', async () => {
   const { page } = await phoneAt(...nearHangzhou());
   const form = await openPlaceForm(page);
-  await form.getByRole('button', { name: '请选择位置' }).tap();
+  await form.getByRole('button', { name: zh.placeLocationHint }).tap();
   const search = page.getByTestId('place_search');
-  const confirm = page.getByTestId('map_chooser').getByText('确定');
+  const confirm = page.getByTestId('map_chooser').getByText(zh.ok);
   // Browsers scroll a field into view when the keyboard opens, even while the panel is still moving up.
   await search.evaluate((field) => field.scrollIntoView());
   await expectVisible(confirm);
@@ -96,8 +97,8 @@ const newPlaceName = () => `河谷酒馆${Date.now() % 100_000}`;
 /** Creates a place with a long address. It appears in lists once it is approved. */
 async function createPlace(page: Page, name: string) {
   const form = await openPlaceForm(page);
-  await form.getByText('请选择地点类型').tap();
-  await page.getByTestId('choose_type').getByText('酒吧').tap();
+  await form.getByText(zh.placeTypeHint).tap();
+  await page.getByTestId('choose_type').getByText(zh.placeTypeBar).tap();
   await form.getByTestId('place_name').fill(name);
   await choosePicture(page, 'LOGO', photo('autumn-hills'));
   await form.getByPlaceholder('向大家介绍一下这个地点吧').fill('一条河，六张桌子。');
@@ -105,7 +106,7 @@ async function createPlace(page: Page, name: string) {
   await page.getByTestId('map_chooser').getByText('确定').tap();
   const address = form.getByRole('textbox', { name: '位置' });
   await address.fill('上海市静安区南京西路街道愚园路 68 号，河边第一座桥下的 5 号院');
-  await form.getByText('提交').tap();
+  await form.getByText(zh.placeSubmit).tap();
   await page.getByTestId('club_submitted').waitFor(longTimeout);
 }
 
@@ -123,19 +124,19 @@ it('once a new place is approved, users can find the place and post there', asyn
   const name = newPlaceName();
   await createPlace(page, name);
   await approvePlace(name);
-  await page.getByText('返回').tap();
+  await page.getByText(zh.back).tap();
   const list = page.getByTestId('club_list_page');
-  await list.getByRole('button', { name: '返回' }).tap();
+  await list.getByRole('button', { name: zh.back }).tap();
   await list.waitFor({ state: 'detached' });
   // Pull down to refresh the City tab.
   await drag(page, [180, 300], [180, 600]);
   await page.getByTestId('club_list').getByText(name).tap(longTimeout);
 
-  await page.getByText('来过这里？打个卡吧！').tap();
+  await page.getByText(zh.checkInInvitation).tap();
   const publish = page.getByTestId('publish');
   await publish.getByTestId('publish_text').tap();
   await page.keyboard.type('第一个来的人');
-  await publish.getByRole('button', { name: '发布' }).tap();
+  await publish.getByRole('button', { name: zh.publish }).tap();
   await page.getByTestId('club_index').getByText('第一个来的人').waitFor(longTimeout);
 });
 
@@ -146,7 +147,7 @@ it('a long address doesn’t push the time and the distance out of a row in the 
   await openLink(page, `quonapp://club?id=${await approvePlace(name)}`);
   await page.getByTestId('club_index').getByText(name).first().waitFor(longTimeout);
   await openLink(page, '/me_foot_history');
-  await page.getByRole('tab', { name: '地点' }).tap();
+  await page.getByRole('tab', { name: zh.places }).tap();
   const facts = page.getByTestId('visited_place').locator('small');
   await expectVisible(facts.first());
   await expectVisible(facts.last());
@@ -177,17 +178,17 @@ it('the user lists in the City tab and the Map tab share the same filter', async
   await moreButtons(city).people.tap();
   const users = page.getByTestId('nearby_users');
   await users.getByTestId('near_user').first().waitFor(longTimeout);
-  await users.getByRole('button', { name: '筛选' }).first().tap();
-  await users.getByText('未开启').tap();
-  await page.getByRole('switch', { name: '筛选开关' }).tap();
+  await users.getByRole('button', { name: zh.filters }).first().tap();
+  await users.getByText(zh.off).tap();
+  await page.getByRole('switch', { name: zh.filterToggle }).tap();
   // Drag the minimum height to the end of the slider. Nobody is that tall.
-  const { x, y, width } = (await page.getByRole('slider', { name: '身高' }).first().boundingBox())!;
+  const { x, y, width } = (await page.getByRole('slider', { name: zh.height }).first().boundingBox())!;
   await drag(page, [x + width / 2, y + 10], [x + 350, y + 10]);
   // Browsers ignore a touch right after a drag, so this is a mouse click.
-  await page.getByText('保存').click();
+  await page.getByText(zh.save).click();
   await users.getByTestId('empty_placeholder').waitFor(longTimeout);
 
-  await users.getByRole('button', { name: '返回' }).tap();
+  await users.getByRole('button', { name: zh.back }).tap();
   await page.getByTestId('tab_map').tap();
   await page.getByTestId('home_near').tap();
   await page.getByTestId('near').getByTestId('empty_placeholder').waitFor(longTimeout);

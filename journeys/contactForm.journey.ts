@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { injectFault, newUser } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
 import { openChat } from './support/openChat';
@@ -9,10 +10,10 @@ async function openContactForm() {
   const [ann, bob] = await Promise.all([newUser(), newUser()]);
   const { page } = await signedInPhone({}, ann);
   await openChat(page, bob);
-  await page.getByRole('button', { name: '更多' }).last().tap();
-  await page.getByText('个人名片').tap();
+  await page.getByRole('button', { name: zh.more }).last().tap();
+  await page.getByText(zh.profileCard).tap();
   const wechat = page.getByTestId('contact_wechat');
-  await wechat.getByText('添加').tap();
+  await wechat.getByText(zh.add).tap();
   const form = page.getByTestId('edit_contact');
   return { ann, page, wechat, form, field: form.getByRole('textbox') };
 }
@@ -21,7 +22,7 @@ it('the contact form stays open with its text if the server rejects the contact 
   const { ann, page, form, field } = await openContactForm();
   await field.fill('xiaoman_99');
   await injectFault(ann, '/user.v1.User/UpdateUserContact', { code: 9, message: '含有违规内容' });
-  await form.getByText('添加').tap();
+  await form.getByText(zh.add).tap();
   await page.getByText('含有违规内容').waitFor();
   expect(await field.inputValue()).toBe('xiaoman_99');
 });
@@ -36,6 +37,6 @@ it('the contact form enforces its length limit, even while the keyboard is compo
   await keyboard.send('Input.imeSetComposition', word);
   await page.keyboard.press('Enter');
   await form.waitFor({ state: 'detached' });
-  await wechat.getByText('发送').tap();
+  await wechat.getByText(zh.send).tap();
   await expectVisible(page.getByRole('log').getByText('xiaoman_99_and_many_', { exact: true }));
 });

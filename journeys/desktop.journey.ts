@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { control, newUser } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
 import { longTimeout } from './support/longTimeout';
@@ -59,7 +60,7 @@ it('dragging a tab away with the mouse shows both tabs, and selects the other on
   const right = x + width - 10;
   await startDrag(page, right, y + 300, -0.6 * width);
   await untilStill(page);
-  const followTab = page.getByRole('tab', { name: '关注' });
+  const followTab = page.getByRole('tab', { name: zh.follow });
   expect(await followTab.getAttribute('aria-selected')).toBe('false');
   const followFeed = page.getByTestId('follow');
   for (const feed of [hotFeed, followFeed])
@@ -129,10 +130,13 @@ it('the Escape key closes the comments of a video, but never the video’s page 
   // On a phone, pressing the back button twice here closes the app. Escape must not do that.
   for (let press = 1; press <= 2; press++) await page.keyboard.press('Escape');
   await openLink(page, `quonapp://post/video?id=${postId}`);
-  const commentButton = page.getByTestId('post_video').getByRole('button', { name: /^评论/ }).first();
+  const commentButton = page
+    .getByTestId('post_video')
+    .getByRole('button', { name: new RegExp(`^${zh.comment}`) })
+    .first();
   await commentButton.click();
   const sheet = page.getByTestId('comments_sheet');
-  await expectVisible(sheet.getByText('评论', { exact: true }));
+  await expectVisible(sheet.getByText(zh.comments, { exact: true }));
   await page.keyboard.press('Escape');
   await expect.poll(() => sheet.getAttribute('inert')).not.toBeNull();
   await page.keyboard.press('Escape');
@@ -175,11 +179,11 @@ it('typing in a chat works without clicking the text field, even with the emoji 
   await openChat(page, ben);
   await page.getByTestId('chat_text').waitFor();
   await page.keyboard.type('one');
-  await page.getByRole('button', { name: '表情' }).click();
+  await page.getByRole('button', { name: zh.sticker }).click();
   await page.getByTestId('emoji_panel').getByRole('button', { name: '微笑' }).click();
   await page.keyboard.type(' two');
-  await page.getByTestId('chat_pannel_bar').getByRole('button', { name: '键盘' }).click();
-  await page.getByRole('button', { name: '更多' }).last().click();
+  await page.getByTestId('chat_pannel_bar').getByRole('button', { name: zh.showKeyboard }).click();
+  await page.getByRole('button', { name: zh.more }).last().click();
   await page.keyboard.type(' three');
   await page.keyboard.press('Enter');
   await page.getByRole('log').getByText('one two three').waitFor(longTimeout);
@@ -202,17 +206,17 @@ it('pictures can be pasted into chats and posts, and dropped into posts', async 
   await page.getByTestId('chat_text').click();
   await pastePicture(page);
   await page.getByTestId('permission_notice').getByRole('button').first().click();
-  await page.getByText('完成 (1)').click();
-  await page.getByTestId('image_preview').getByText('发送').click();
-  await page.getByRole('log').getByRole('button', { name: '图片' }).waitFor(longTimeout);
+  await page.getByText(`${zh.done} (1)`).click();
+  await page.getByTestId('image_preview').getByText(zh.send).click();
+  await page.getByRole('log').getByRole('button', { name: zh.image }).waitFor(longTimeout);
 
   await page.goBack();
   await page.getByTestId('tab_post').click();
-  await page.getByRole('button', { name: '发布' }).click();
+  await page.getByRole('button', { name: zh.publish }).click();
   await page.getByTestId('publish_text').click();
   await pastePicture(page);
-  await page.getByText('完成 (1)').click();
-  const photos = page.getByTestId('publish').getByRole('button', { name: '删除' });
+  await page.getByText(`${zh.done} (1)`).click();
+  const photos = page.getByTestId('publish').getByRole('button', { name: zh.deleteIt });
   await photos.waitFor();
   // Files can be dropped anywhere in the window, even beside the phone.
   const files = [fileURLToPath(new URL('../assets/app_icon.png', import.meta.url))];
@@ -221,17 +225,17 @@ it('pictures can be pasted into chats and posts, and dropped into posts', async 
     const data = { items: [], files, dragOperationsMask: 1 };
     await devTools.send('Input.dispatchDragEvent', { type, x: 200, y: 400, data });
   }
-  await page.getByText('完成 (2)').click();
+  await page.getByText(`${zh.done} (2)`).click();
   await expect.poll(() => photos.count()).toBe(2);
 });
 
 it('the user can log in with the keyboard: phone number, Tab, password, Enter', async () => {
   const { phone: number, password } = await newUser();
   const { page } = await newPhone(desktop);
-  await page.getByText('同意并继续').click();
+  await page.getByText(zh.agreeAndContinue).click();
   await page.getByRole('checkbox').click();
-  await page.getByRole('button', { name: '密码登录' }).click();
-  await page.getByPlaceholder('请输入手机号').click();
+  await page.getByRole('button', { name: zh.loginWithPassword }).click();
+  await page.getByPlaceholder(zh.enterPhone).click();
   await page.keyboard.type(number);
   await page.keyboard.press('Tab');
   await page.keyboard.type(password);
@@ -241,9 +245,9 @@ it('the user can log in with the keyboard: phone number, Tab, password, Enter', 
 
 it('the login screen of the mobile carrier supports the Tab and Escape keys', async () => {
   const { page } = await newPhone(desktop);
-  await page.getByText('同意并继续').click();
+  await page.getByText(zh.agreeAndContinue).click();
   await page.getByRole('checkbox').click();
-  await page.getByRole('button', { name: '手机号登录' }).press('Enter');
+  await page.getByRole('button', { name: zh.loginWithPhone }).press('Enter');
   const carrierScreen = page.getByTestId('vendor_screen');
   await carrierScreen.waitFor();
   await page.keyboard.press('Tab');
@@ -256,8 +260,8 @@ it('the Tab key reaches only the buttons of the photo viewer, not those of the p
   const { page } = await signedInPhone(desktop);
   await openLink(page, `quonapp://post?id=${(await findPostWithPhotos(1)).postId}`);
   const post = page.getByTestId('post_image');
-  await post.getByRole('button', { name: '图片' }).first().click();
-  const back = page.getByTestId('viewer').getByRole('button', { name: '返回' });
+  await post.getByRole('button', { name: zh.image }).first().click();
+  const back = page.getByTestId('viewer').getByRole('button', { name: zh.back });
   await back.waitFor();
   const hasFocus = (element: Locator) => element.evaluate((one) => one.contains(document.activeElement));
   await page.keyboard.press('Tab');
@@ -275,7 +279,7 @@ it.each(['/convo_message_main', '/convo_message_belike'] as const)(
     const { page } = await signedInPhone(desktop);
     await openLink(page, route);
     const messages = page.locator(`[data-route="${route}"]`);
-    await messages.getByRole('button', { name: '设置' }).press('Enter');
+    await messages.getByRole('button', { name: zh.settings }).press('Enter');
     const panel = messages.getByTestId(/^settings?$/);
     await panel.getByRole('switch').first().waitFor();
     await messages.locator('header button').last().focus();
@@ -287,7 +291,7 @@ it.each(['/convo_message_main', '/convo_message_belike'] as const)(
 it('a new post accepts typing without a click on its text field', async () => {
   const { page } = await signedInPhone(desktop);
   await page.getByTestId('tab_post').click();
-  await page.getByRole('button', { name: '发布' }).click();
+  await page.getByRole('button', { name: zh.publish }).click();
   await page.getByTestId('publish_text').waitFor();
   await page.keyboard.type('hello');
   await expect.poll(() => page.getByTestId('publish_text').innerText()).toBe('hello');
@@ -300,7 +304,7 @@ it('a right click on a chat shows its actions', async () => {
   await page.getByTestId('tab_chat').click();
   const chat = page.locator('[data-testid^=convo_item_]').first();
   await chat.click({ button: 'right' });
-  await expectVisible(page.getByRole('button', { name: '隐藏' }).first());
+  await expectVisible(page.getByRole('button', { name: zh.hide }).first());
 });
 
 it('the mouse wheel scrolls the whole app if the window is too short', async () => {
@@ -317,6 +321,6 @@ it('the mouse wheel scrolls the whole app if the window is too short', async () 
     };
     await expect.poll(isInWindow, longTimeout).toBe(true);
   };
-  await wheelTo(page.getByRole('heading', { name: '消息' }), -3000);
+  await wheelTo(page.getByRole('heading', { name: zh.messages }), -3000);
   await wheelTo(page.getByTestId('tab_me'), 3000);
 });

@@ -2,6 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import { describe, expect, it } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import zh from '@/app/texts/zh.json';
 import { gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { expectVisible } from './support/expectVisible';
@@ -12,20 +13,15 @@ import { fetchOwnPosts, findPostWithPhotos, newPost, scrollToPost } from './supp
 import { signedInPhone } from './support/signIn';
 import { waitForPrefetch } from './support/waitForPrefetch';
 
-/** Button labels. */
-const LIKE = '点赞';
-const FOLLOW = '关注';
-const RETRY = '重试';
-
 it('liking or unliking a post updates both the Hot feed and the Follow feed', async () => {
   const { postId } = await newPost('雨停了，去江边走走');
   const { page } = await signedInPhone({}, await newUser());
   const { hot, follow, showHot, showFollow, changeLayout } = await openFeeds(page);
   await changeLayout();
   const card = await scrollToPost(hot, `list_post_${postId}`);
-  await card.getByRole('button', { name: FOLLOW }).tap();
-  await card.getByRole('button', { name: FOLLOW }).waitFor({ state: 'detached' });
-  await card.getByRole('button', { name: LIKE }).tap();
+  await card.getByRole('button', { name: zh.follow }).tap();
+  await card.getByRole('button', { name: zh.follow }).waitFor({ state: 'detached' });
+  await card.getByRole('button', { name: zh.like }).tap();
 
   await showFollow();
   const liked = follow.getByTestId(`list_post_${postId}`).getByRole('button', { pressed: true });
@@ -37,7 +33,7 @@ it('liking or unliking a post updates both the Hot feed and the Follow feed', as
   await page.goBack();
   await liked.waitFor({ state: 'detached' });
   await showHot();
-  await expectVisible(card.getByRole('button', { name: LIKE }));
+  await expectVisible(card.getByRole('button', { name: zh.like }));
 });
 
 it('a long press on a post in the feed likes the post, but scrolling doesn’t', async () => {
@@ -45,7 +41,7 @@ it('a long press on a post in the feed likes the post, but scrolling doesn’t',
   const { page } = await signedInPhone();
   const { hot } = await openFeeds(page);
   const tile = await scrollToPost(hot, `fall_post_${postId}`);
-  const isLiked = () => tile.getByRole('button', { name: LIKE }).getAttribute('aria-pressed');
+  const isLiked = () => tile.getByRole('button', { name: zh.like }).getAttribute('aria-pressed');
   const { x, y } = (await tile.boundingBox())!;
   await drag(page, [x + 50, y + 150], [x + 50, y + 100], { holdMs: 100, restMs: 600 });
   expect(await isLiked()).toBe('false');
@@ -59,7 +55,7 @@ it('liking a post that was made private removes the post from the feed, with an 
   const { page } = await signedInPhone({}, await newUser());
   const { hot } = await openFeeds(page);
   const tile = await scrollToPost(hot, `fall_post_${postId}`);
-  const like = tile.getByRole('button', { name: LIKE });
+  const like = tile.getByRole('button', { name: zh.like });
   await hide();
   await like.tap();
   expect(await like.getAttribute('aria-pressed')).toBe('true');
@@ -86,11 +82,11 @@ it('deleting a post removes the post and its reposts from the Hot and Follow fee
   const card = hot.getByTestId(`list_post_${postId}`);
   const moreButton = card.getByRole('button').last();
   await moreButton.tap();
-  await page.getByTestId('action_sheet').getByText('删除动态').tap();
+  await page.getByTestId('action_sheet').getByText(zh.deletePost).tap();
   await page.getByTestId('confirm_dialog').getByRole('button').last().tap();
   await card.waitFor({ state: 'detached' });
   await showFollow();
-  await expectVisible(follow.getByText('暂无关注内容'));
+  await expectVisible(follow.getByText(zh.noFollowedPosts));
   expect(await forwardCard.count()).toBe(0);
 });
 
@@ -110,7 +106,7 @@ describe('without a network', () => {
     const { hot, changeLayout } = await openFeeds(page);
     await changeLayout();
     await page.context().setOffline(true);
-    await hot.getByRole('button', { name: '转发' }).first().tap();
+    await hot.getByRole('button', { name: zh.forward }).first().tap();
     await page.getByTestId('share_sheet').waitFor();
   });
 
@@ -119,7 +115,7 @@ describe('without a network', () => {
     const { follow, showFollow } = await openFeeds(page);
     await page.context().setOffline(true);
     await showFollow();
-    await follow.getByRole('button', { name: RETRY }).waitFor();
+    await follow.getByRole('button', { name: zh.retry }).waitFor();
     await page.context().setOffline(false);
     await follow.getByRole('article').first().waitFor();
   });
@@ -128,7 +124,7 @@ describe('without a network', () => {
     const { page } = await signedInPhone();
     const { hot } = await openFeeds(page);
     await page.context().setOffline(true);
-    const failedFooter = hot.getByTestId('list_footer').getByText('加载失败');
+    const failedFooter = hot.getByTestId('list_footer').getByText(zh.loadFailed);
     const scrollToEnd = () => hot.evaluate((feed) => feed.scrollTo(0, feed.scrollHeight));
     await expect.poll(() => scrollToEnd().then(() => failedFooter.isVisible()), longTimeout).toBe(true);
     await page.context().setOffline(false);
@@ -162,12 +158,12 @@ it('a picture that failed to load in the feed appears after the post’s page ha
   const { hot, changeLayout } = await openFeeds(page);
   await changeLayout();
   const card = await scrollToPost(hot, `list_post_${postId}`);
-  const brokenPicture = card.getByRole('button', { name: '图片' }).locator('[style*="image_broken"]');
+  const brokenPicture = card.getByRole('button', { name: zh.image }).locator('[style*="image_broken"]');
   await brokenPicture.waitFor();
   await openLink(page, `quonapp://post?id=${postId}`);
   await hot.waitFor({ state: 'hidden' });
   await page.unroute('**/fetch?*');
-  await page.getByTestId('post_image').getByRole('button', { name: '图片' }).locator('img').waitFor();
+  await page.getByTestId('post_image').getByRole('button', { name: zh.image }).locator('img').waitFor();
   await page.goBack();
   await brokenPicture.waitFor({ state: 'detached' });
 });
@@ -183,7 +179,7 @@ it('a feed that failed to load tries again when the user returns to the feed’s
   await restart();
   await page.getByTestId('tab_post').tap();
   const hot = page.getByTestId('public');
-  await hot.getByRole('button', { name: RETRY }).waitFor();
+  await hot.getByRole('button', { name: zh.retry }).waitFor();
   await page.getByTestId('tab_me').tap();
   await hot.waitFor({ state: 'hidden' });
   isDown = false;

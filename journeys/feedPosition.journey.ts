@@ -2,6 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import type { Locator, Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
+import zh from '@/app/texts/zh.json';
 import { control, gateway, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
@@ -95,7 +96,7 @@ it('the visible post stays in place when the feed reloads after hours in the bac
   // Allow for rounding, because browsers round scroll positions to whole pixels.
   await expect.poll(() => topOf(visibleCard)).toBeCloseTo(cardTopBefore, -1);
   await scrollTo(hot, 0);
-  await expectVisible(hot.getByTestId(`list_post_${postId}`).getByRole('button', { name: '点赞' }));
+  await expectVisible(hot.getByTestId(`list_post_${postId}`).getByRole('button', { name: zh.like }));
 });
 
 it('a feed keeps its scroll position when the user swipes to the other feed and back', async () => {
@@ -121,13 +122,13 @@ it('swiping to the Follow feed selects its tab in a browser without `scrollend` 
   await restart();
   await openFeeds(page);
   await drag(page, [330, 400], [60, 400]);
-  await page.getByRole('tab', { name: '关注', selected: true }).waitFor();
+  await page.getByRole('tab', { name: zh.follow, selected: true }).waitFor();
 });
 
 it('a tap on the Hot tab shows the Hot feed, even while the Follow feed is sliding in', async () => {
   const { page } = await signedInPhone();
   const { hot } = await openFeeds(page);
-  const isTapped = page.getByRole('tab', { name: '热门' }).evaluate(
+  const isTapped = page.getByRole('tab', { name: zh.hotPosts }).evaluate(
     (tab: HTMLElement) =>
       new Promise<void>((resolve) => {
         const tapFirstTab = () => {
@@ -137,7 +138,7 @@ it('a tap on the Hot tab shows the Hot feed, even while the Follow feed is slidi
         window.addEventListener('scrollend', tapFirstTab, { capture: true, once: true });
       }),
   );
-  await page.getByRole('tab', { name: '关注' }).tap();
+  await page.getByRole('tab', { name: zh.follow }).tap();
   await isTapped;
   await expectVisible(hot.getByRole('article').first());
 });
@@ -160,7 +161,7 @@ async function newReaderOfTwoAuthors() {
 it('the visible post doesn’t move when the posts of a blocked author disappear', async () => {
   const { page } = await signedInPhone({}, await newReaderOfTwoAuthors());
   await page.getByTestId('tab_post').tap();
-  await page.getByRole('tab', { name: '关注' }).tap();
+  await page.getByRole('tab', { name: zh.follow }).tap();
   const feed = page.getByTestId('follow');
   const card = (number: number) => feed.getByRole('article').filter({ hasText: `第${number}篇` });
   const visibleCard = card(8);
@@ -173,12 +174,12 @@ it('the visible post doesn’t move when the posts of a blocked author disappear
   await visibleCard.evaluate((element) => element.scrollIntoView());
   const cardTopBefore = await topOf(visibleCard);
 
-  await blockedCard.getByRole('button', { name: '头像' }).tap();
+  await blockedCard.getByRole('button', { name: zh.avatar }).tap();
   const profile = page.getByTestId('user_home');
-  await profile.getByRole('button', { name: '更多' }).tap();
-  await page.getByTestId('share_sheet').getByText('拉黑').tap();
-  await page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
-  await profile.getByText('对方已被你拉黑').waitFor();
+  await profile.getByRole('button', { name: zh.more }).tap();
+  await page.getByTestId('share_sheet').getByText(zh.block).tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: zh.confirm }).tap();
+  await profile.getByText(zh.youBlockedHim).waitFor();
   await page.goBack();
   await profile.waitFor({ state: 'detached' });
   await expect.poll(() => blockedCard.count()).toBe(0);

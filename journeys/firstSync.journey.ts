@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, inject, it, onTestFinished } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { startTestServers } from '../scripts/testServers';
 import { newUser } from './support/backEnd';
@@ -77,7 +78,7 @@ it('a new phone downloads all chats only once, even if the app is closed several
   for (let count = 1; count <= 3; count++) expect(await startApp()).toBeLessThan(bytesOfFirstSync / 5);
 
   const oldestText = '第1条';
-  await page.getByText('搜索', { exact: true }).tap();
+  await page.getByText(zh.search, { exact: true }).tap();
   await page.getByTestId('message_search').getByRole('textbox').fill(oldestText);
   await expect.poll(() => page.getByTestId('found_chat').count(), longTimeout).toBeGreaterThan(0);
 });
@@ -95,7 +96,7 @@ it('the Messages tab recovers from a failed first sync when the servers are back
   });
   await restart();
   await page.getByTestId('tab_chat').tap();
-  await page.getByTestId('message_main').getByText('加载失败').waitFor();
+  await page.getByTestId('message_main').getByText(zh.loadFailed).waitFor();
   isDown = false;
   await rowOf(page, bob).getByText('今晚一起吃饭吗？').waitFor();
 });

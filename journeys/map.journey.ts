@@ -2,6 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
+import zh from '@/app/texts/zh.json';
 import { gateway, newUser } from './support/backEnd';
 import { drag, moveFingers } from './support/drag';
 import { longTimeout } from './support/longTimeout';
@@ -97,8 +98,8 @@ it('dragging with one finger moves the map, even right after a touch with two fi
  */
 async function openFilter(page: Page) {
   await page.getByTestId('home_filter').tap();
-  await page.getByRole('switch', { name: '筛选开关' }).tap();
-  const [low, high] = await page.getByRole('slider', { name: '身高' }).all();
+  await page.getByRole('switch', { name: zh.filterToggle }).tap();
+  const [low, high] = await page.getByRole('slider', { name: zh.height }).all();
   const lowBox = (await low!.boundingBox())!;
   const highBox = (await high!.boundingBox())!;
   const center = lowBox.width / 2;
@@ -137,7 +138,7 @@ it('the filter for people applies to the map and the nearby list, even after a r
   await drag(page, [highX, y], [lowX + 240, y]);
   // Wait, because browsers ignore a tap right after a drag.
   await page.waitForTimeout(300);
-  await page.getByText('保存').tap();
+  await page.getByText(zh.save).tap();
   await markerOf(page, short).waitFor({ state: 'detached' });
   await markerOf(page, tall).getByRole('button').tap({ trial: true });
 
@@ -158,12 +159,12 @@ it('the user can hide either the people or the places on the map, but not both',
   await openMap(page);
   await markerOf(page, ben).waitFor(longTimeout);
   const menuButton = page.getByTestId('home_select');
-  const people = page.getByRole('checkbox', { name: '用户' });
+  const people = page.getByRole('checkbox', { name: zh.users });
   await menuButton.tap();
   await people.tap();
   await markerOf(page, ben).waitFor({ state: 'detached' });
-  await page.getByRole('checkbox', { name: '地点' }).tap();
-  await page.getByText('请至少保留一个显示类别').waitFor();
+  await page.getByRole('checkbox', { name: zh.places }).tap();
+  await page.getByText(zh.keepOneCategory).waitFor();
 
   // A tap on the map closes the menu.
   await page.touchscreen.tap(100, 600);
@@ -184,16 +185,17 @@ it('a user can buy a pin that shows them at a second place on the map, and remov
   await openMap(page);
   await page.getByTestId('home_reset').and(page.locator('[aria-busy=false]')).waitFor(longTimeout);
   await moveMapNorth(page);
-  const addPin = page.getByText('添加新线索');
+  const addPin = page.getByText(zh.pinAdd);
   await addPin.tap();
-  await page.getByText('立即查看').tap();
-  await page.getByRole('checkbox', { name: 'Quon增值服务条款' }).tap();
-  await page.getByText('微信支付').tap();
+  await page.getByText(zh.pinOfferView).tap();
+  await page.getByRole('checkbox', { name: zh.valueAddedTerms }).tap();
+  await page.getByText(zh.payWithWechat).tap();
   // Without a pause, the browser would take both taps for a double tap.
   await page.waitForTimeout(300);
-  await page.getByText('立即支付').tap();
-  await page.getByText('知道了').tap(longTimeout);
-  await page.getByText('立即设置').tap();
+  const payNow = page.getByTestId('vendor_screen').getByText('立即支付');
+  await payNow.tap();
+  await page.getByText(zh.gotIt).tap(longTimeout);
+  await page.getByText(zh.pinSetUpNow).tap();
   await addPin.tap();
   await page.getByTestId(/^shadow_marker_/).waitFor(longTimeout);
 
@@ -204,7 +206,7 @@ it('a user can buy a pin that shows them at a second place on the map, and remov
   await markerOf(other.page, owner).waitFor(longTimeout);
 
   await page.getByTestId('home_shadow').tap();
-  await page.getByText('移除Quon线索').tap();
-  await page.getByText('确认').tap();
-  await page.getByText('Quon线索未开启').first().waitFor();
+  await page.getByText(zh.pinRemove).tap();
+  await page.getByText(zh.confirm).tap();
+  await page.getByText(zh.pinIsOff).first().waitFor();
 });

@@ -2,6 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import type { Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import zh from '@/app/texts/zh.json';
 import { control, fetchControlList, gateway, injectFault, newUser } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
@@ -10,9 +11,9 @@ import { signedInPhone } from './support/signIn';
 import { untilStill } from './support/untilStill';
 
 async function openMe(page: Page) {
-  await page.getByRole('button', { name: '我的', exact: true }).tap();
+  await page.getByRole('button', { name: zh.meTab, exact: true }).tap();
   const me = page.getByTestId('me_main');
-  await me.getByText('粉丝').waitFor();
+  await me.getByText(zh.fans).waitFor();
   return me;
 }
 
@@ -22,30 +23,30 @@ it('the list of fans updates after a follow, an unfollow and a block', async () 
   await control('follow', { from: fan.userId, to: account.userId });
   const { page, screenshot } = await signedInPhone({}, account);
   const me = await openMe(page);
-  await me.getByRole('button', { name: '1 粉丝' }).tap();
+  await me.getByRole('button', { name: `1 ${zh.fans}` }).tap();
   const friends = page.getByTestId('friend_list');
   const row = friends.getByTestId('friend').filter({ hasText: '南风' });
-  await row.getByText('回关').tap();
-  await row.getByText('互相关注').waitFor();
+  await row.getByText(zh.followBack).tap();
+  await row.getByText(zh.mutualFollow).waitFor();
 
   await row.getByRole('button', { name: '南风' }).tap();
   const home = page.getByTestId('user_home');
-  await home.getByTestId('follow').getByText('互相关注').tap();
-  await page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
-  await home.getByTestId('follow').getByText('关注', { exact: true }).waitFor();
+  await home.getByTestId('follow').getByText(zh.mutualFollow).tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: zh.confirm }).tap();
+  await home.getByTestId('follow').getByText(zh.follow, { exact: true }).waitFor();
   await page.goBack();
-  await row.getByText('回关').waitFor();
+  await row.getByText(zh.followBack).waitFor();
   await screenshot('friends');
 
   await row.getByRole('button', { name: '南风' }).tap();
-  await home.getByRole('button', { name: '更多' }).tap();
-  await page.getByTestId('share_sheet').getByText('拉黑').tap();
-  await page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
-  await home.getByText('对方已被你拉黑').waitFor();
+  await home.getByRole('button', { name: zh.more }).tap();
+  await page.getByTestId('share_sheet').getByText(zh.block).tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: zh.confirm }).tap();
+  await home.getByText(zh.youBlockedHim).waitFor();
   await page.goBack();
-  await friends.getByText('暂无粉丝').waitFor();
+  await friends.getByText(zh.noFans).waitFor();
   await page.goBack();
-  await me.getByRole('button', { name: '0 粉丝' }).waitFor();
+  await me.getByRole('button', { name: `0 ${zh.fans}` }).waitFor();
 });
 
 it('the user can scroll to the last fan, even if the list first shows cached fans', async () => {
@@ -65,7 +66,7 @@ it('the user can scroll to the last fan, even if the list first shows cached fan
   for (const visit of [1, 2, 3, 4]) {
     // On the second visit, the cached followers are shown until the delayed response arrives.
     if (visit === 2) await injectFault(account, '/sns.v1.Relation/GetFollower', { delay: 1500 });
-    await me.getByRole('button', { name: '45 粉丝' }).tap();
+    await me.getByRole('button', { name: `45 ${zh.fans}` }).tap();
     await list.getByTestId('friend').first().waitFor();
     await expect.poll(scrollToEnd, { timeout: 10_000 }).toBe(true);
     await expectVisible(list.getByRole('button', { name: fans[0]!.split(' ')[1]! }).first());
@@ -89,7 +90,7 @@ describe('the list of fans', () => {
     const list = page.getByTestId('friend_list').locator('[data-scroller]').last();
     const rows = list.getByTestId('friend');
     const openFans = async () => {
-      await me.getByRole('button', { name: /粉丝/ }).tap();
+      await me.getByRole('button', { name: zh.fans }).tap();
       await rows.first().waitFor();
     };
     await openFans();
@@ -191,16 +192,16 @@ it('the list of profile visitors shows who came, but hides the names of incognit
   };
   const visitors = page.getByTestId('me_visit');
   const readLatestVisitor = async () => {
-    await (await openMe(page)).getByText('访客').tap();
+    await (await openMe(page)).getByText(zh.meVisitors).tap();
     return visitors.getByTestId('visitor').first().innerText();
   };
   await visit();
   expect(await readLatestVisitor()).toContain('阿澈');
   await page.goBack();
 
-  await (await openMe(visitorPage)).getByText('访客').tap();
+  await (await openMe(visitorPage)).getByText(zh.meVisitors).tap();
   const history = visitorPage.getByTestId('me_visit');
-  await history.getByRole('tab', { name: '查看' }).tap();
+  await history.getByRole('tab', { name: zh.visitHistory }).tap();
   await history.getByTestId('visited_user').getByText('小满').waitFor();
   await history.getByRole('switch').tap();
   await visitorPage.goBack();
@@ -211,7 +212,7 @@ it('the list of profile visitors shows who came, but hides the names of incognit
       await page.goBack();
       return visitor;
     })
-    .toMatch(/对方已开启无痕访问/);
+    .toMatch(zh.heVisitsIncognito);
 });
 
 it('the header of the Me page is either fully expanded or fully collapsed after scrolling', async () => {
@@ -259,24 +260,24 @@ it('a blocked fan and a deleted post stay hidden after a restart without a netwo
   await control('follow', { from: fan.userId, to: account.userId });
   const { page, restart } = await signedInPhone({}, account);
   const me = await openMe(page);
-  const confirm = () => page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
+  const confirm = () => page.getByTestId('confirm_dialog').getByRole('button', { name: zh.confirm }).tap();
   await me.getByText('明天见').waitFor();
-  await me.getByTestId('me_post').getByRole('button', { name: '更多' }).tap();
-  await page.getByText('删除动态').tap();
+  await me.getByTestId('me_post').getByRole('button', { name: zh.more }).tap();
+  await page.getByText(zh.deletePost).tap();
   await confirm();
   await me.getByText('明天见').waitFor({ state: 'detached' });
-  await me.getByRole('button', { name: '1 粉丝' }).tap();
+  await me.getByRole('button', { name: `1 ${zh.fans}` }).tap();
   await page.getByTestId('friend').getByRole('button', { name: '南风' }).tap();
   const home = page.getByTestId('user_home');
-  await home.getByRole('button', { name: '更多' }).tap();
-  await page.getByTestId('share_sheet').getByText('拉黑').tap();
+  await home.getByRole('button', { name: zh.more }).tap();
+  await page.getByTestId('share_sheet').getByText(zh.block).tap();
   await confirm();
-  await home.getByText('对方已被你拉黑').waitFor();
+  await home.getByText(zh.youBlockedHim).waitFor();
 
   await page.routeWebSocket('**/rpc', () => {});
   await restart();
   await openMe(page);
-  await me.getByRole('button', { name: '粉丝' }).tap();
+  await me.getByRole('button', { name: zh.fans }).tap();
   const fans = page.getByTestId('friend_list').locator('[data-scroller]').last();
   await fans.getByTestId('list_footer').waitFor();
   expect([await fans.getByText('南风').count(), await me.getByText('明天见').count()]).toEqual([0, 0]);

@@ -2,6 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
 import { Comment } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import zh from '@/app/texts/zh.json';
 import { control, fetchControlList, gateway, newUser } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
 import { longTimeout } from './support/longTimeout';
@@ -17,8 +18,8 @@ it('the list of new fans lets the user follow fans back, and clears its unread b
   await row.getByTestId('unread').waitFor(longTimeout);
   await row.tap();
   const fan = page.getByTestId(`fans_${bob.userId}`);
-  await fan.getByText('回关').tap();
-  await fan.getByText('已关注').waitFor();
+  await fan.getByText(zh.followBack).tap();
+  await fan.getByText(zh.following).waitFor();
   const headers = { Authorization: `Bearer ${bob.token}` };
   const fansOfBob = () => createClient(Relation, gateway()).getFollower({ size: 20 }, { headers });
   await expect.poll(async () => (await fansOfBob()).list.map(({ userId }) => userId)).toEqual([ann.userId]);
@@ -73,23 +74,23 @@ async function openReplies() {
 
 it('the user can answer a reply directly from the list of replies', async () => {
   const { page, reply, comments } = await openReplies();
-  await reply.getByText('回复', { exact: true }).tap();
+  await reply.getByText(zh.reply, { exact: true }).tap();
   await page.getByTestId('fast_reply').getByRole('textbox').fill('几点出发');
-  await page.getByTestId('fast_reply').getByText('完成').tap();
+  await page.getByTestId('fast_reply').getByText(zh.done).tap();
   const answers = async () => (await comments()).find(({ content }) => content === '我去')?.subList;
   await expect.poll(async () => (await answers())?.map(({ content }) => content)).toEqual(['几点出发']);
 });
 
 it('tapping a message banner asks for confirmation before an unsent reply is discarded', async () => {
   const { page, reply, comment } = await openReplies();
-  await reply.getByText('回复', { exact: true }).tap();
+  await reply.getByText(zh.reply, { exact: true }).tap();
   const field = page.getByTestId('fast_reply').getByRole('textbox');
   await field.fill('几点出发');
   const banner = page.locator('[data-testid=message_banner][data-leaving=false]');
   const showsBanner = () => comment('带上帐篷').then(() => banner.isVisible());
   await expect.poll(showsBanner, { ...longTimeout, interval: 1000 }).toBe(true);
   await banner.tap();
-  await page.getByTestId('confirm_dialog').getByRole('button', { name: '取消' }).tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: zh.cancel }).tap();
   expect(await field.textContent()).toBe('几点出发');
 });
 
@@ -100,5 +101,5 @@ it('tapping a reply in the list of replies opens the post at that reply', async 
     .getByTestId('post_image')
     .getByTestId(/^comment_\d/)
     .filter({ hasText: '我去' });
-  await expectVisible(comment.getByRole('button', { name: '点赞' }).first());
+  await expectVisible(comment.getByRole('button', { name: zh.like }).first());
 });

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { control, newUser } from './support/backEnd';
 import { say } from './support/chatMessages';
 import { expectVisible } from './support/expectVisible';
@@ -7,7 +8,7 @@ import { longTimeout } from './support/longTimeout';
 import { signedInPhone } from './support/signIn';
 
 async function openSearch(page: Page) {
-  await page.getByText('搜索', { exact: true }).tap();
+  await page.getByText(zh.search, { exact: true }).tap();
   const search = page.getByTestId('message_search');
   return { search, field: search.getByRole('textbox'), found: page.getByTestId('found_chat') };
 }
@@ -69,6 +70,6 @@ it('the message search explains why nothing was found', async () => {
   await page.getByTestId('tab_chat').tap();
   const { search, field } = await openSearch(page);
   await field.fill('没有人说过这句话');
-  await search.getByText('只搜索本机上的聊天记录').waitFor();
+  await search.getByText(zh.noSearchResultsOnPhone).waitFor();
   await screenshot('search-nothing');
 });

@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
+import zh from '@/app/texts/zh.json';
 import { control, gateway, newUser } from './support/backEnd';
 import { say } from './support/chatMessages';
 import { openMessages, rowOf } from './support/conversations';
@@ -55,7 +56,7 @@ it('all devices show the same unread count in the chat list, on the tab and on t
   await second.page.goBack();
   await shows(second, 0);
 
-  await first.page.getByTestId('confirm_dialog').getByText('确认').tap();
+  await first.page.getByTestId('confirm_dialog').getByText(zh.confirm).tap();
   await shows(first, 0);
   await expect.poll(() => icon.badge, longTimeout).toBe(0);
 }, 120_000);
@@ -82,7 +83,7 @@ it('a double tap outside the settings panel closes the panel without opening a c
   await openMessages(phone);
   await rowOf(page, bob).waitFor();
   const { y, height } = (await rowOf(page, bob).boundingBox())!;
-  await page.getByTestId('message_main').getByRole('button', { name: '设置' }).tap();
+  await page.getByTestId('message_main').getByRole('button', { name: zh.settings }).tap();
   await page.mouse.dblclick(180, y + height / 2);
   await page.getByTestId('setting').waitFor({ state: 'hidden' });
   await page.waitForTimeout(DOUBLE_TAP_MS);
@@ -99,15 +100,15 @@ it('the messages of a deleted chat don’t reappear when the other person writes
   const row = page.getByRole('listitem').filter({ hasText: '晚上好' });
   const { y, height } = (await row.boundingBox())!;
   await drag(page, [300, y + height / 2], [120, y + height / 2]);
-  await row.getByRole('button', { name: '删除' }).dblclick();
+  await row.getByRole('button', { name: zh.deleteIt }).dblclick();
   // The second tap must not confirm the deletion. Wait until another tap counts as a new one.
   await page.waitForTimeout(DOUBLE_TAP_MS);
-  await row.getByRole('button', { name: '确认删除' }).tap();
+  await row.getByRole('button', { name: zh.deleteQuestion }).tap();
   await row.waitFor({ state: 'detached' });
 
   await phone.restart();
   await openMessages(phone);
-  await page.getByText('暂无新消息').waitFor();
+  await page.getByText(zh.noMessages).waitFor();
   await say(bob, ann, '在吗');
   await rowOf(page, bob).getByText('在吗').tap();
   await page.getByRole('log').getByText('在吗').waitFor();
@@ -127,14 +128,14 @@ it('users can open and close chats and snaps (view-once photos) with the keyboar
   await control('say', { from: bob.userId, to: ann.userId, content });
   await openMessages(phone);
   await rowOf(page, bob).press('Enter');
-  await page.getByRole('log').getByText('点击查看').press('Enter');
+  await page.getByRole('log').getByText(zh.snapTapToView).press('Enter');
   const photo = page.getByTestId('snap_viewer');
-  await photo.getByText('按住屏幕查看').waitFor();
+  await photo.getByText(zh.snapHoldToView).waitFor();
   await photo.press('Enter');
-  await photo.getByText('即将销毁').waitFor();
+  await photo.getByText(new RegExp(zh.snapExpiresIn.replace('@x', '\\d'))).waitFor();
   await page.keyboard.press('Escape');
   await photo.waitFor({ state: 'detached' });
-  await page.getByRole('button', { name: '返回' }).last().press('Enter');
+  await page.getByRole('button', { name: zh.back }).last().press('Enter');
   await expect.poll(() => hasFocus(rowOf(page, bob))).toBe(true);
 });
 
@@ -145,7 +146,7 @@ it('holding down the Enter key doesn’t delete a chat without confirmation', as
   const { page } = phone;
   await openMessages(phone);
   await rowOf(page, bob).press('Enter');
-  await page.getByRole('button', { name: '返回' }).last().press('Enter');
+  await page.getByRole('button', { name: zh.back }).last().press('Enter');
   await expect.poll(() => hasFocus(rowOf(page, bob))).toBe(true);
 
   // Moves the focus to the "Delete" button and back.
@@ -156,7 +157,7 @@ it('holding down the Enter key doesn’t delete a chat without confirmation', as
   await page.keyboard.press('Tab');
   for (let n = 0; n < 5; n++) await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
-  const confirm = page.getByRole('button', { name: '确认删除' });
+  const confirm = page.getByRole('button', { name: zh.deleteQuestion });
   await confirm.waitFor();
   await page.waitForTimeout(DOUBLE_TAP_MS);
   expect(await hasFocus(confirm)).toBe(true);
@@ -173,7 +174,7 @@ it('a chat with a banned user can’t be opened until the ban is lifted', async 
   const { page } = phone;
   await openMessages(phone);
   await rowOf(page, bob).tap();
-  await page.getByText('该用户已被封禁').waitFor();
+  await page.getByText(zh.userBanned).waitFor();
   await page.getByTestId('tip_dialog').getByRole('button').tap();
   await page.getByTestId('chat').waitFor({ state: 'detached' });
 
@@ -192,8 +193,8 @@ it('a banned user stays in the list of followed users', async () => {
   await relation.follow({ sourceId: bob.userId }, { headers });
   await control('ban', { userId: bob.userId, kind: 'account' });
   const { page } = await signedInPhone({}, ann);
-  await page.getByRole('button', { name: '我的', exact: true }).tap();
-  await page.getByRole('button', { name: '1 关注' }).tap();
+  await page.getByRole('button', { name: zh.meTab, exact: true }).tap();
+  await page.getByRole('button', { name: `1 ${zh.follow}` }).tap();
   await page.getByTestId('friend').getByText('阿泽').waitFor();
   const { list } = await relation.getFollowing({}, { headers });
   expect(list.map(({ userId }) => userId)).toEqual([bob.userId]);

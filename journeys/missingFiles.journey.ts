@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { control, newUser } from './support/backEnd';
 import { longTimeout } from './support/longTimeout';
 import { newPost } from './support/posts';
@@ -15,7 +16,7 @@ describe('if its code fails to load', () => {
     allowErrors(missingFile);
     await page.route(code, (request) => request.abort());
     await restart();
-    const retryButton = page.getByText('重试');
+    const retryButton = page.getByText(zh.retry);
     const retry = async () => {
       await retryButton.waitFor();
       await page.unroute(code);
@@ -55,13 +56,13 @@ describe('if its code fails to load', () => {
     await feedTab.click();
     await retry();
     await feedTab.click();
-    await page.getByText('热门').waitFor();
+    await page.getByText(zh.hotPosts).waitFor();
   });
 
   it('the sheet for sharing a profile offers a retry', async () => {
     const { page, retryButton } = await startWithout(/profile-.*\.js/);
     await page.getByTestId('tab_me').click();
-    await page.getByTestId('me_main').getByRole('button', { name: '分享' }).click();
+    await page.getByTestId('me_main').getByRole('button', { name: zh.share }).click();
     await retryButton.waitFor();
   });
 });
@@ -81,11 +82,11 @@ it('a tab whose code or styles failed to load recovers when the user reopens the
   await codeRequest;
   await page.clock.fastForward(20_000);
   await page.getByTestId('tab_me').tap();
-  await page.getByText('重试').waitFor();
+  await page.getByText(zh.retry).waitFor();
   await page.unroute(styles);
   await page.getByTestId('tab_post').tap();
   await page.getByTestId('tab_me').tap();
-  const edit = page.getByTestId('me_main').getByRole('button', { name: '编辑资料' });
+  const edit = page.getByTestId('me_main').getByRole('button', { name: zh.editProfile });
   // Without its styles, the button would be at the left edge.
   expect((await edit.boundingBox())!.x).toBeGreaterThan(100);
 });

@@ -2,6 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Comment, PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
+import zh from '@/app/texts/zh.json';
 import { control, gateway, newUser } from './support/backEnd';
 import { choosePicture } from './support/choosePicture';
 import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
@@ -32,7 +33,7 @@ async function openPost(page: Page, postId: number) {
     comments: post.getByTestId(/^comment_\d/),
     /** The text field of the comment panel. It exists only while the panel is open. */
     field: page.getByTestId('comment_text_field'),
-    openCommentPanel: () => post.getByText('友善的评论是交流的起点').tap(),
+    openCommentPanel: () => post.getByText(zh.commentInputHint).tap(),
   };
 }
 
@@ -70,14 +71,14 @@ it('a comment can mention a user and contain a picture', async () => {
   await page.keyboard.type('明天见');
 
   const panel = page.getByTestId('comment_panel');
-  await panel.getByRole('button', { name: '图片' }).tap();
+  await panel.getByRole('button', { name: zh.image }).tap();
   await choosePicture(page, { width: 900, height: 900 });
-  await page.getByTestId('crop').getByText('确定').tap();
-  const removePictureButton = panel.getByRole('button', { name: '删除' });
+  await page.getByTestId('crop').getByText(zh.ok).tap();
+  const removePictureButton = panel.getByRole('button', { name: zh.deleteIt });
   await removePictureButton.waitFor();
   await page.keyboard.type('！');
   await screenshot('comment');
-  await page.getByRole('button', { name: SEND }).tap();
+  await page.getByRole('button', { name: zh.send }).tap();
 
   await field.waitFor({ state: 'detached' });
   await post.getByRole('link', { name: '@南风' }).waitFor();
@@ -92,7 +93,7 @@ it('a comment can mention a user and contain a picture', async () => {
 it('a post that is liked in the feed can be unliked on its own page', async () => {
   const { postId } = await newPost('今天的云像一条鲸鱼');
   const { page } = await signedInPhone();
-  const likeOnTile = (await findTile(page, postId)).getByRole('button', { name: LIKE });
+  const likeOnTile = (await findTile(page, postId)).getByRole('button', { name: zh.like });
   await likeOnTile.tap();
   const { post } = await openPost(page, postId);
   // One like button is below the post, the other one in the bottom bar.
@@ -109,7 +110,7 @@ it('a tap at the bottom of a short comment opens the reply field and adds no lik
   await publishComment(author, postId, '好看');
   const { page } = await signedInPhone();
   const { comments, field } = await openPost(page, postId);
-  const like = comments.getByRole('button', { name: LIKE });
+  const like = comments.getByRole('button', { name: zh.like });
   await expectVisible(like);
   const { x, y, height } = (await comments.getByText('好看').boundingBox())!;
   await page.touchscreen.tap(x + 8, y + height - 1);
@@ -134,14 +135,14 @@ it('the text of a rejected comment is kept, so that the user can send it again',
   expect(await field.innerText()).toBe(text);
 
   await limitComments(PostReplyPerm.UNLIMITED);
-  await post.getByRole('button', { name: '返回' }).tap();
+  await post.getByRole('button', { name: zh.back }).tap();
   await post.waitFor({ state: 'detached' });
   const { comments } = await openPost(page, postId);
   await openCommentPanel();
   expect(await field.innerText()).toBe(text);
-  await page.getByRole('button', { name: SEND }).tap();
+  await page.getByRole('button', { name: zh.send }).tap();
   await field.waitFor({ state: 'detached' });
-  await expectVisible(comments.getByRole('button', { name: LIKE }));
+  await expectVisible(comments.getByRole('button', { name: zh.like }));
   expect((await publishedComments()).map(({ content }) => content)).toEqual([text]);
 });
 
@@ -167,10 +168,10 @@ it('a long list of comments renders only visible rows, and scrolls to a new comm
 
   await openCommentPanel();
   await page.keyboard.type('最后一句');
-  await page.getByRole('button', { name: SEND }).tap();
+  await page.getByRole('button', { name: zh.send }).tap();
   await field.waitFor({ state: 'detached' });
   const newest = comments.filter({ hasText: '最后一句' });
-  await expectVisible(newest.getByRole('button', { name: LIKE }));
+  await expectVisible(newest.getByRole('button', { name: zh.like }));
   await expect.poll(() => oldest.count()).toBe(0);
 });
 
@@ -178,8 +179,8 @@ it('deleting a post closes its page and removes it from the feed', async () => {
   const { author, postId } = await newPost('写错了，马上删');
   const { page } = await signedInPhone({}, author);
   const { tile, post } = await openPost(page, postId);
-  await post.getByRole('button', { name: MORE }).first().tap();
-  await page.getByTestId('action_sheet').getByText('删除动态').tap();
+  await post.getByRole('button', { name: zh.more }).first().tap();
+  await page.getByTestId('action_sheet').getByText(zh.deletePost).tap();
   await page.getByTestId('confirm_dialog').getByRole('button').last().tap();
   await post.waitFor({ state: 'detached' });
   expect(await page.getByTestId('public').isVisible()).toBe(true);

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { drag, moveFingers } from './support/drag';
 import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
@@ -23,7 +24,7 @@ describe('the full-screen viewer of a post’s photos', () => {
     const { postId, images } = await findPostWithPhotos(3);
     const phone = await signedInPhone();
     const post = await openPost(phone.page, postId);
-    await post.getByRole('button', { name: '图片' }).first().tap();
+    await post.getByRole('button', { name: zh.image }).first().tap();
     const viewer = phone.page.getByTestId('viewer');
     const slide = viewer.locator('[data-shown=true]');
     const photo = slide.locator('img').first();
@@ -77,9 +78,9 @@ describe('the full-screen viewer of a post’s photos', () => {
 
   it('closes when the user drags the photo far enough down', async () => {
     const { page, post, viewer, waitForPhoto, screenshot } = await openPhotoViewer();
-    const likeOnPage = post.getByRole('button', { name: /^点赞/ }).first();
+    const likeOnPage = post.getByRole('button', { name: zh.like }).first();
     const wasLiked = (await likeOnPage.getAttribute('aria-pressed')) === 'true';
-    await viewer.getByRole('button', { name: /^点赞/ }).tap();
+    await viewer.getByRole('button', { name: zh.like }).tap();
     await screenshot('viewer');
     await drag(page, [180, 400], [180, 450], { restMs: 150 });
     await waitForPhoto(1);
@@ -94,14 +95,14 @@ it('a shared post can be opened from a chat until the author makes the post priv
   const { postId, hide } = await newPost(text);
   const { page } = await signedInPhone();
   const post = await openPost(page, postId);
-  await post.getByRole('button', { name: /^转发/ }).first().tap();
+  await post.getByRole('button', { name: zh.forward }).first().tap();
   const shareSheet = page.getByTestId('share_sheet');
-  await shareSheet.getByText('私信好友').tap();
+  await shareSheet.getByText(zh.shareToQuonFriend).tap();
   const friends = page.getByTestId('share_to_chat');
   const [friend = ''] = (await friends.getByTestId('person').first().innerText()).split('\n');
-  await friends.getByRole('button', { name: '发送', exact: true }).first().tap();
-  await page.getByTestId('confirm_dialog').getByText('确认').tap();
-  await friends.getByText('已发送').waitFor();
+  await friends.getByRole('button', { name: zh.send, exact: true }).first().tap();
+  await page.getByTestId('confirm_dialog').getByText(zh.confirm).tap();
+  await friends.getByText(zh.sent).waitFor();
   const goBackFrom = async (layer: Locator) => {
     await page.goBack();
     await layer.waitFor({ state: 'detached' });
@@ -120,6 +121,6 @@ it('a shared post can be opened from a chat until the author makes the post priv
   await hide();
   for (const layer of [post, chat]) await goBackFrom(layer);
   await conversation.tap();
-  await chat.getByText('该动态不可见').waitFor();
+  await chat.getByText(zh.postGone).waitFor();
   expect(await cards.count()).toBe(0);
 });

@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, inject, it } from 'vitest';
 import { Channel, User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { AlbumPermission, User } from '@/api/schema/gen/user/v1/user_pb';
+import zh from '@/app/texts/zh.json';
 import { control, gateway, newUser } from './support/backEnd';
 import { choosePicture } from './support/choosePicture';
 import { drag, moveFingers } from './support/drag';
@@ -25,23 +26,23 @@ it('a private album can be shared with another user and locked again', async () 
   const visitor = await newVisitor('南风');
   const { page } = await signedInPhone({}, account);
   await openLink(page, '/me_edit_profile');
-  await page.getByRole('button', { name: '隐私相册' }).tap();
+  await page.getByRole('button', { name: zh.privateAlbum }).tap();
   const album = page.getByTestId('edit_album');
-  await album.getByRole('button', { name: '从相册选择' }).first().tap();
-  await page.getByTestId('photo_source').getByText('从相册选择').tap();
+  await album.getByRole('button', { name: zh.chooseFromAlbum }).first().tap();
+  await page.getByTestId('photo_source').getByText(zh.chooseFromAlbum).tap();
   await choosePicture(page, { width: 900, height: 900 });
-  await page.getByTestId('image_preview').getByText('完成').tap();
+  await page.getByTestId('image_preview').getByText(zh.done).tap();
   await expect.poll(async () => (await visitor.viewProfile(account.userId)).privateAlbum.length).toBe(1);
 
   const home = await openHome(page, visitor.userId);
   const chooseFromMenu = async (label: string) => {
-    await home.getByRole('button', { name: '更多' }).tap();
+    await home.getByRole('button', { name: zh.more }).tap();
     await page.getByTestId('share_sheet').last().getByText(label).tap();
   };
   const hasAccess = async () => (await visitor.viewProfile(account.userId)).albumPermission;
-  await chooseFromMenu('开放相册');
+  await chooseFromMenu(zh.giveAlbumAccess);
   await expect.poll(hasAccess).toBe(true);
-  await chooseFromMenu('关闭相册');
+  await chooseFromMenu(zh.endAlbumAccess);
   await expect.poll(hasAccess).toBe(false);
 });
 
@@ -91,7 +92,7 @@ it('tapping a photo on a user’s page opens a gallery of all photos in the same
   await home.getByTestId('his_posts').waitFor();
   await home.locator('[data-scroller]').evaluate((view) => view.scrollTo(0, view.scrollHeight));
   // The last photos are rendered only after the scroll.
-  const lastPhoto = home.getByRole('button', { name: '图片' }).last();
+  const lastPhoto = home.getByRole('button', { name: zh.image }).last();
   await expectVisible(lastPhoto);
   await lastPhoto.tap();
   await page.getByTestId('viewer').getByText('9/9').waitFor();
@@ -102,24 +103,24 @@ it('a followed user is marked as followed on both the profile and the page with 
   const { page } = await signedInPhone({}, await newUser());
   const home = await openHome(page, author.userId);
   await home.getByTestId('follow').tap();
-  await home.getByText('已关注').waitFor();
+  await home.getByText(zh.following).waitFor();
   await home.getByTestId('his_posts').tap();
   const posts = page.getByTestId('user_post');
   await posts.getByTestId(`list_post_${postId}`).waitFor();
-  await posts.getByText('已关注').waitFor();
+  await posts.getByText(zh.following).waitFor();
 });
 
 it('a blocked user’s profile offers an unblock button instead of the follow button', async () => {
   const blocked = await newUser({ nickname: '南风' });
   const { page } = await signedInPhone({}, await newUser());
   const home = await openHome(page, blocked.userId);
-  await home.getByRole('button', { name: '更多' }).tap();
-  await page.getByTestId('share_sheet').getByText('拉黑').tap();
-  await page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
-  await home.getByText('对方已被你拉黑').waitFor();
+  await home.getByRole('button', { name: zh.more }).tap();
+  await page.getByTestId('share_sheet').getByText(zh.block).tap();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: zh.confirm }).tap();
+  await home.getByText(zh.youBlockedHim).waitFor();
   expect(await home.getByTestId('follow').count()).toBe(0);
-  await home.getByText('解除拉黑').tap();
-  await home.getByTestId('follow').getByText('关注', { exact: true }).waitFor();
+  await home.getByText(zh.unblock).tap();
+  await home.getByTestId('follow').getByText(zh.follow, { exact: true }).waitFor();
 });
 
 it('a pinch gesture doesn’t zoom a user’s page or its cover picture', async () => {
@@ -139,7 +140,7 @@ it('a pinch gesture doesn’t zoom a user’s page or its cover picture', async 
   const zoom = () => page.evaluate(() => visualViewport!.scale);
   const betweenTitleBarButtons = [187, 20] as const;
   await page.touchscreen.tap(...betweenTitleBarButtons);
-  const closeCover = home.getByRole('button', { name: '取消' });
+  const closeCover = home.getByRole('button', { name: zh.cancel });
   await closeCover.waitFor();
   await spreadFingers();
   expect(await zoom()).toBe(1);
@@ -153,10 +154,10 @@ it('a pinch gesture doesn’t zoom a user’s page or its cover picture', async 
 it('the invisible back button over an open cover picture can’t get the focus, and a tap on it closes the picture', async () => {
   const { page } = await signedInPhone();
   const home = await openHome(page, (await newUser({ nickname: '南风' })).userId);
-  const back = home.getByLabel('返回');
+  const back = home.getByLabel(zh.back);
   const { x, y, width, height } = (await back.boundingBox())!;
-  await home.getByRole('button', { name: '个人主页背景' }).press('Enter');
-  const closeCover = home.getByRole('button', { name: '取消' });
+  await home.getByRole('button', { name: zh.profileBackground }).press('Enter');
+  const closeCover = home.getByRole('button', { name: zh.cancel });
   await closeCover.focus();
   await page.keyboard.press('Tab');
   expect(await back.evaluate((button) => button === document.activeElement)).toBe(false);
@@ -182,12 +183,12 @@ it('the alias editor shows and removes an alias that was set on another phone', 
   await createClient(ImUser, gateway()).setRemark({ toUid: channelId, remark: '攀岩的南风' }, { headers });
   const { page } = await signedInPhone({}, account);
   const home = await openHome(page, userId);
-  await home.getByRole('button', { name: '更多' }).tap();
-  await page.getByTestId('share_sheet').getByText('备注').tap();
+  await home.getByRole('button', { name: zh.more }).tap();
+  await page.getByTestId('share_sheet').getByText(zh.alias).tap();
   const alias = page.getByTestId('chat_alias');
   await expect.poll(() => alias.getByRole('textbox').inputValue()).toBe('攀岩的南风');
-  await alias.getByRole('button', { name: '删除' }).tap();
-  await alias.getByText('保存').tap();
+  await alias.getByRole('button', { name: zh.deleteIt }).tap();
+  await alias.getByText(zh.save).tap();
   await alias.waitFor({ state: 'detached' });
   const { remark } = await createClient(Channel, gateway()).getInfo(
     { channelId, channelType: 1 },
@@ -201,8 +202,8 @@ it('the copied link to a profile leads to a web page that opens the profile in t
   const { userId } = await newUser({ nickname: '南风' });
   const { page } = await signedInPhone({ permissions: ['clipboard-read', 'clipboard-write'] }, account);
   const home = await openHome(page, userId);
-  await home.getByRole('button', { name: '更多' }).tap();
-  await page.getByTestId('share_sheet').getByText('复制链接').tap();
+  await home.getByRole('button', { name: zh.more }).tap();
+  await page.getByTestId('share_sheet').getByText(zh.copyLink).tap();
   await page.getByTestId('share_sheet').waitFor({ state: 'detached' });
   const copied = await page.evaluate(() => navigator.clipboard.readText());
   const [path] = /\/user\/\d+/.exec(copied)!;
@@ -218,10 +219,10 @@ it('a share sheet that was opened without a network can share the link when the 
   const { page } = await signedInPhone();
   const home = await openHome(page, userId);
   await page.context().setOffline(true);
-  await home.getByRole('button', { name: '更多' }).tap();
-  const copyLink = page.getByTestId('share_sheet').getByRole('button', { name: '复制链接' });
+  await home.getByRole('button', { name: zh.more }).tap();
+  const copyLink = page.getByTestId('share_sheet').getByRole('button', { name: zh.copyLink });
   await copyLink.tap();
-  await page.getByText('服务暂不可用').waitFor();
+  await page.getByText(zh.serviceUnavailable).waitFor();
   expect(await copyLink.getAttribute('data-dimmed')).toBe('true');
   await page.context().setOffline(false);
   await expect.poll(() => copyLink.getAttribute('data-dimmed')).toBe('false');

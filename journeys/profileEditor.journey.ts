@@ -1,6 +1,7 @@
 import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Mbti } from '@/api/schema/gen/user/v1/user_pb';
+import zh from '@/app/texts/zh.json';
 import { newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { newVisitor } from './support/newVisitor';
@@ -25,10 +26,10 @@ async function openEditor() {
     screenshot,
     editor,
     field: (name: string) => editor.getByRole('button', { name }),
-    closePicker: () => page.getByTestId('picker').getByText('完成').tap(),
+    closePicker: () => page.getByTestId('picker').getByText(zh.done).tap(),
     /** Saves the profile and returns what another user sees. */
     async save() {
-      await editor.getByRole('button', { name: '保存' }).tap();
+      await editor.getByRole('button', { name: zh.save }).tap();
       await editor.waitFor({ state: 'detached' });
       const visitor = await newVisitor('南风');
       return visitor.viewProfile(account.userId);
@@ -38,26 +39,26 @@ async function openEditor() {
 
 it('the profile editor removes all spaces from a new nickname', async () => {
   const { page, field, save } = await openEditor();
-  await field('昵称').tap();
+  await field(zh.nickname).tap();
   const nicknamePage = page.getByTestId('edit_name');
   const nickname = nicknamePage.getByRole('textbox');
   // New nicknames can't contain spaces. The user must still be able to edit an old one that does.
   await nickname.press('x');
   expect(await nickname.inputValue()).toContain('x');
   await nickname.fill(' 小 满的\t周末 ');
-  await nicknamePage.getByText('完成').tap();
+  await nicknamePage.getByText(zh.done).tap();
   expect(await save()).toMatchObject({ nickname: '小满的周末' });
 });
 
 it('the profile editor asks before it discards unsaved changes', async () => {
   const { page, editor, field, save } = await openEditor();
-  const cancelDiscard = () => page.getByTestId('confirm_dialog').getByText('取消').tap();
-  await field('简介').tap();
+  const cancelDiscard = () => page.getByTestId('confirm_dialog').getByText(zh.cancel).tap();
+  await field(zh.bio).tap();
   const bioPage = page.getByTestId('edit_intro');
   await bioPage.getByRole('textbox').fill('周末去山里走走 #徒步 ');
   await page.goBack();
   await cancelDiscard();
-  await bioPage.getByText('完成').tap();
+  await bioPage.getByText(zh.done).tap();
   await bioPage.waitFor({ state: 'detached' });
 
   await page.goBack();
@@ -68,9 +69,9 @@ it('the profile editor asks before it discards unsaved changes', async () => {
 
 it('the birthday picker stays on day 31 when the month wheel scrolls past February', async () => {
   const { page, field, closePicker } = await openEditor();
-  await field('生日').tap();
-  const month = page.getByRole('spinbutton', { name: '月' });
-  const day = page.getByRole('spinbutton', { name: '日' });
+  await field(zh.birthday).tap();
+  const month = page.getByRole('spinbutton', { name: zh.month });
+  const day = page.getByRole('spinbutton', { name: zh.day });
   await month.press('Home');
   await expect.poll(() => month.getAttribute('aria-valuenow')).toBe('1');
   await day.press('End');
@@ -85,23 +86,23 @@ it('the birthday picker stays on day 31 when the month wheel scrolls past Februa
 
 it('the height, MBTI type, home and languages that a user picks appear on the public profile', async () => {
   const { page, field, closePicker, save, screenshot } = await openEditor();
-  await field('身高').tap();
+  await field(zh.height).tap();
   const wheel = page.getByRole('spinbutton');
   await wheel.press('End');
   await expect.poll(() => wheel.getAttribute('aria-valuenow')).toBe('220');
   await closePicker();
 
   await field('MBTI').tap();
-  await page.getByRole('radio', { name: '内向' }).tap();
-  await page.getByText('我是 ISTJ').tap();
+  await page.getByRole('radio', { name: zh.mbtiIntroversion }).tap();
+  await page.getByText(zh.iAmType.replace('@x', 'ISTJ')).tap();
 
-  await field('居住地').tap();
+  await field(zh.residence).tap();
   for (const name of ['中国', '浙江', '杭州']) {
     await page.getByTestId('choose_region').last().getByRole('button', { name, exact: true }).tap();
   }
 
-  await field('语言').tap();
-  const search = page.getByPlaceholder('搜索语言');
+  await field(zh.languagesSpoken).tap();
+  const search = page.getByPlaceholder(zh.searchLanguages);
   await search.fill('日语');
   // The Search key closes the keyboard.
   await search.press('Enter');

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { demoAccounts } from '../backend/seed/demoAccounts';
 import { newUser } from './support/backEnd';
 import { drag } from './support/drag';
@@ -18,13 +19,13 @@ const uniqueText = (text: string) => `${text} ${new Date().toTimeString().slice(
 /** Opens the form for a new post from the Posts tab. */
 async function openPublishForm(page: Page) {
   await page.getByTestId('tab_post').tap();
-  await page.getByRole('button', { name: '发布' }).tap();
+  await page.getByRole('button', { name: zh.publish }).tap();
   const form = page.getByTestId('publish');
   await form.waitFor();
   return {
     form,
-    submit: () => form.getByRole('button', { name: '发布' }).tap(),
-    waitUntilPublished: () => page.getByText('发布成功').waitFor(),
+    submit: () => form.getByRole('button', { name: zh.publish }).tap(),
+    waitUntilPublished: () => page.getByText(zh.published).waitFor(),
     async write(text: string) {
       await form.getByTestId('publish_text').tap();
       await page.keyboard.type(text);
@@ -38,12 +39,15 @@ async function chooseMedia(
   files: string[] | { name: string; mimeType: string; buffer: Buffer },
 ): Promise<void> {
   const fileDialog = page.waitForEvent('filechooser');
-  await page.getByTestId('publish').getByRole('button', { name: '相册' }).tap();
+  await page.getByTestId('publish').getByRole('button', { name: zh.album }).tap();
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
   await (await fileDialog).setFiles(files);
   // The button shows how many photos are selected so far. One is enough: photos that are added later are
   // selected as well.
-  await page.getByTestId('album').getByRole('button', { name: '完成 (' }).tap();
+  await page
+    .getByTestId('album')
+    .getByRole('button', { name: `${zh.done} (` })
+    .tap();
 }
 
 it('photos are published in the order into which the user has dragged them', async () => {
@@ -51,7 +55,7 @@ it('photos are published in the order into which the user has dragged them', asy
   const { page, screenshot } = await signedInPhone({}, account);
   const { form, write, submit, waitUntilPublished } = await openPublishForm(page);
   await chooseMedia(page, [photo('autumn-hills'), photo('blue-brush'), photo('bridge-cables')]);
-  const photos = form.getByTestId('publish_photos').getByRole('button', { name: '图片' });
+  const photos = form.getByTestId('publish_photos').getByRole('button', { name: zh.image });
   await expect.poll(() => photos.count()).toBe(3);
   await page.getByTestId('album').waitFor({ state: 'detached' });
 
@@ -93,7 +97,7 @@ it('other users can see and like a new post that moderators have approved', asyn
   await reader.page.getByTestId('tab_post').tap();
   const tile = await scrollToPost(reader.page.getByTestId('public'), `fall_post_${postId}`);
   await tile.locator('img').first().waitFor();
-  await tile.getByRole('button', { name: '点赞' }).tap();
+  await tile.getByRole('button', { name: zh.like }).tap();
   const countLikes = async () => (await fetchOwnPosts(account)).withText(text).likeCount;
   await expect.poll(countLikes, longTimeout).toBe(1);
 });
@@ -108,11 +112,14 @@ it('a video can be cut to 30 seconds, published with a cover, and played', async
 
   // The user leaves the editor, and chooses the same video again.
   const trimPage = page.getByTestId('video_trim');
-  await trimPage.getByRole('button', { name: '返回' }).tap();
+  await trimPage.getByRole('button', { name: zh.back }).tap();
   await trimPage.waitFor({ state: 'detached' });
-  await form.getByRole('button', { name: '相册' }).tap();
+  await form.getByRole('button', { name: zh.album }).tap();
   await page.getByTestId('album').getByRole('checkbox').tap();
-  await page.getByTestId('album').getByRole('button', { name: '完成 (1)' }).tap();
+  await page
+    .getByTestId('album')
+    .getByRole('button', { name: `${zh.done} (1)` })
+    .tap();
 
   // The selection is always 30 seconds long, so dragging its end to the right moves its start to second 34.
   const endHandle = trimPage.locator('[data-handle=end]');
@@ -120,11 +127,11 @@ it('a video can be cut to 30 seconds, published with a cover, and played', async
   const { x, y } = (await endHandle.boundingBox())!;
   await drag(page, [x + 7, y + 20], [374, y + 20]);
   await trimPage.getByText('00:34').waitFor();
-  await trimPage.getByRole('button', { name: '视频' }).tap();
+  await trimPage.getByRole('button', { name: zh.video }).tap();
   const currentTime = () =>
     trimPage.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
   await expect.poll(async () => Math.floor(await currentTime())).toBe(34);
-  await trimPage.getByRole('button', { name: '下一步' }).tap();
+  await trimPage.getByRole('button', { name: zh.next }).tap();
   // The selection can no longer be changed while the video is being cut.
   await drag(page, [367, y + 20], [250, y + 20], { steps: 4 });
 
@@ -133,7 +140,7 @@ it('a video can be cut to 30 seconds, published with a cover, and played', async
   await frames.locator('img').nth(14).waitFor();
   await frames.tap({ position: { x: 200, y: 25 } });
   await screenshot('video_cover');
-  await coverPage.getByRole('button', { name: '下一步' }).tap();
+  await coverPage.getByRole('button', { name: zh.next }).tap();
   await form.getByTestId('publish_video').waitFor();
   const text = uniqueText('听水声');
   await write(text);
@@ -200,7 +207,7 @@ it('holding the shutter button records a video with sound, even without a networ
   const { page } = await signedInPhone({ permissions: ['camera', 'microphone'] });
   const { form } = await openPublishForm(page);
   const audioEncoder = page.waitForResponse(/aacEncoderWorker/);
-  await form.getByRole('button', { name: '拍照' }).first().tap();
+  await form.getByRole('button', { name: zh.takePhoto }).first().tap();
   await page.getByTestId('permission_notice').getByRole('button').first().tap();
   const shutter = page.getByTestId('shutter');
   await expect.poll(() => shutter.isEnabled(), longTimeout).toBe(true);
@@ -214,7 +221,7 @@ it('holding the shutter button records a video with sound, even without a networ
   // The user leaves the app before the recording has been processed. The video must not start to play then.
   await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
   const preview = page.getByTestId('taken');
-  const playButton = preview.getByRole('button', { name: '视频', pressed: false });
+  const playButton = preview.getByRole('button', { name: zh.video, pressed: false });
   await playButton.waitFor();
   await page.evaluate(() => document.dispatchEvent(new Event('resume')));
   await playButton.tap();
@@ -230,8 +237,8 @@ it('holding the shutter button records a video with sound, even without a networ
   const isPaused = () => preview.locator('video').evaluate((video) => (video as HTMLVideoElement).paused);
   await expect.poll(isPaused).toBe(true);
   await page.goBack();
-  await preview.getByText('确认').tap();
-  await page.getByTestId('video_cover').getByRole('button', { name: '下一步' }).tap();
+  await preview.getByText(zh.confirm).tap();
+  await page.getByTestId('video_cover').getByRole('button', { name: zh.next }).tap();
   await form.getByTestId('publish_video').waitFor();
 });
 

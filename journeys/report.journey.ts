@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { fetchControlList } from './support/backEnd';
 import { choosePicture } from './support/choosePicture';
 import { expectVisible } from './support/expectVisible';
@@ -9,7 +10,7 @@ import { signedInPhone } from './support/signIn';
 describe('the form to report a post', () => {
   const description = '这是我的照片';
   /** This reason needs a screenshot. */
-  const reason = '肖像侵权';
+  const reason = zh.reportReasonPortrait;
 
   async function writeReport() {
     const { postId } = await newPost('转发此条领十倍好运');
@@ -17,8 +18,8 @@ describe('the form to report a post', () => {
     const { page } = phone;
     await openLink(page, `quonapp://post?id=${postId}`);
     const post = page.getByTestId('post_image');
-    await post.getByRole('button', { name: '更多' }).first().tap();
-    await page.getByTestId('action_sheet').getByText('举报').tap();
+    await post.getByRole('button', { name: zh.more }).first().tap();
+    await page.getByTestId('action_sheet').getByText(zh.reportPost).tap();
     await page.getByText(reason).tap();
     const form = page.getByTestId('report_form');
     await form.getByRole('textbox').fill(description);
@@ -27,19 +28,19 @@ describe('the form to report a post', () => {
       postId,
       post,
       form,
-      submit: () => form.getByRole('button', { name: '提交' }).tap(),
+      submit: () => form.getByRole('button', { name: zh.submit }).tap(),
       /** Chooses a picture, and waits for the album, where the user has to confirm it. */
       async pickScreenshot() {
-        await form.getByRole('button', { name: '上传图片' }).tap();
+        await form.getByRole('button', { name: zh.uploadImages }).tap();
         await choosePicture(page, { width: 900, height: 1600 });
-        const doneButton = page.getByRole('button', { name: /^完成/ });
+        const doneButton = page.getByRole('button', { name: new RegExp(`^${zh.done}`) });
         await doneButton.waitFor();
         await expect.poll(() => form.isVisible()).toBe(false);
         return { confirm: () => doneButton.tap() };
       },
       async declineToDiscard() {
         const dialog = page.getByTestId('confirm_dialog');
-        await dialog.getByRole('button', { name: '取消' }).tap();
+        await dialog.getByRole('button', { name: zh.cancel }).tap();
         await dialog.waitFor({ state: 'detached' });
       },
     };
@@ -48,10 +49,10 @@ describe('the form to report a post', () => {
   it('sends the report to the server together with its screenshot', async () => {
     const { page, postId, post, form, submit, pickScreenshot, screenshot } = await writeReport();
     await submit();
-    await page.getByText('请上传至少一张').last().waitFor();
+    await page.getByText(zh.reportEvidenceNeeded).last().waitFor();
     const album = await pickScreenshot();
     await album.confirm();
-    await form.getByText('截图证据(1/3)').waitFor();
+    await form.getByText(zh.reportEvidenceCount.replace('@x', '1')).waitFor();
     await screenshot('report');
     await submit();
     const confirmation = page.getByTestId('report_done');
@@ -65,14 +66,14 @@ describe('the form to report a post', () => {
         screenshot: [expect.stringMatching(/^quon-/)],
       },
     });
-    await confirmation.getByRole('button', { name: '返回' }).tap();
+    await confirmation.getByRole('button', { name: zh.back }).tap();
     await expectVisible(post.getByText('转发此条领十倍好运'));
   });
 
   it('keeps its text when the user decides not to discard the report', async () => {
     const { page, form, declineToDiscard } = await writeReport();
     await page.goBack();
-    const closeButton = page.getByTestId('report_reasons').getByRole('button', { name: '取消' });
+    const closeButton = page.getByTestId('report_reasons').getByRole('button', { name: zh.cancel });
     await closeButton.tap();
     await declineToDiscard();
     await page.getByText(reason).tap();
@@ -85,7 +86,7 @@ describe('the form to report a post', () => {
     await openLink(page, `quonapp://post?id=${postId}&from=banner`);
     await declineToDiscard();
     await album.confirm();
-    await form.getByText('截图证据(1/3)').waitFor();
+    await form.getByText(zh.reportEvidenceCount.replace('@x', '1')).waitFor();
     expect(await form.getByRole('textbox').inputValue()).toBe(description);
   });
 });

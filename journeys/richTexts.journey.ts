@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import type { Locator } from 'playwright-core';
 import { expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { startHost } from '../host/hostForTests';
 import { buildTestPage } from './support/buildTestPage';
 import { newPhone } from './support/phone';
@@ -139,10 +140,10 @@ it('long texts are collapsed, and can be expanded and collapsed again', async ()
   expect(await shortText!.getByRole('button').count()).toBe(0);
 
   for (const text of [fiveLines!, threeLines!, twoLines!])
-    await text.getByRole('button', { name: '展开' }).tap();
+    await text.getByRole('button', { name: zh.expand }).tap();
   await expect.poll(lineCounts).toEqual([6, 6, 6, 1]);
   expect(await threeLines!.getByRole('button').count()).toBe(0);
-  for (const text of [fiveLines!, twoLines!]) await text.getByRole('button', { name: '收起' }).tap();
+  for (const text of [fiveLines!, twoLines!]) await text.getByRole('button', { name: zh.collapse }).tap();
   await expect.poll(lineCounts).toEqual([5, 6, 2, 1]);
 });
 
@@ -159,7 +160,7 @@ it('a text that no longer fits after its font has loaded gets an “expand” bu
     });
   });
   const text = page.getByTestId('folded').locator('> span').nth(3);
-  const expand = text.getByRole('button', { name: '展开' });
+  const expand = text.getByRole('button', { name: zh.expand });
   // The app has its own font for Latin letters, so the result doesn't depend on the machine's fonts.
   const fontRequest = page.waitForRequest('**/late.woff2');
   await page.addStyleTag({
@@ -210,7 +211,7 @@ it('a tap on a link in a text opens its target', async () => {
 it('a tap on a nickname offers to copy it, and a tap elsewhere hides the offer', async () => {
   const { page, field } = await openTexts();
   const name = page.getByRole('button', { name: '林屿', exact: true });
-  const copy = page.getByRole('button', { name: '复制', exact: true });
+  const copy = page.getByRole('button', { name: zh.copy, exact: true });
   await name.tap();
   await copy.waitFor();
   await field.tap();

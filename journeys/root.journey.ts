@@ -2,6 +2,7 @@ import { createClient } from '@connectrpc/connect';
 import type { Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
 import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
+import zh from '@/app/texts/zh.json';
 import { gateway, newUser } from './support/backEnd';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
@@ -37,7 +38,7 @@ it('the user can switch tabs while the current page is still scrolling', async (
 it('the back button closes an open settings panel before it closes the app', async () => {
   const { page } = await signedInPhone();
   await page.getByTestId('tab_chat').tap();
-  await page.getByTestId('root_tab_chat').getByRole('button', { name: '设置', exact: true }).tap();
+  await page.getByTestId('root_tab_chat').getByRole('button', { name: zh.settings, exact: true }).tap();
   const panel = page.getByTestId('setting');
   await panel.waitFor();
   await openLink(page, '/me_setting_index');
@@ -59,7 +60,7 @@ describe('while the browser translates the page', () => {
 
   async function openPublishPage(page: Page) {
     await page.getByTestId('tab_post').tap();
-    await page.getByRole('button', { name: '发布' }).tap();
+    await page.getByRole('button', { name: zh.publish }).tap();
     return page.getByTestId('publish');
   }
 
@@ -71,9 +72,9 @@ describe('while the browser translates the page', () => {
       await expect.poll(() => label.getAttribute('aria-selected')).toBe('true');
     }
     const publish = await openPublishPage(page);
-    await publish.getByText('所有人可见').tap();
-    await page.getByTestId('action_sheet').getByText('仅自己').tap();
-    await publish.getByText('仅自己可见').waitFor();
+    await publish.getByText(zh.visibleToAll).tap();
+    await page.getByTestId('action_sheet').getByText(zh.onlyMe).tap();
+    await publish.getByText(zh.visibleToMe).waitFor();
   });
 
   it('the text that the user types isn’t translated', async () => {
@@ -132,14 +133,14 @@ it('the back button closes an open drawer first, and asks before it leaves the a
   const app = page.url();
   const back = () => page.evaluate(() => history.back());
   await page.getByTestId('tab_me').click();
-  await page.getByRole('button', { name: '更多' }).last().click();
+  await page.getByRole('button', { name: zh.more }).last().click();
   const drawer = page.getByTestId('slider');
   const drawerWidth = 299;
   await expect.poll(async () => (await drawer.boundingBox())?.x).toBe(0);
   await back();
   await expect.poll(async () => (await drawer.boundingBox())?.x).toBe(-drawerWidth);
   await back();
-  await page.getByText('再次点击返回则关闭Quon').waitFor();
+  await page.getByText(zh.backAgainToExit).waitFor();
   await back();
   await expect.poll(() => page.isClosed() || page.url()).not.toBe(app);
 });
@@ -148,11 +149,11 @@ it('the greeting in the drawer matches the time of day', async () => {
   const { page } = await signedInPhone();
   await page.getByTestId('tab_me').click();
   for (const [hour, greeting] of [
-    [22, '晚上好'],
-    [8, '早上好'],
+    [22, zh.greetingEvening],
+    [8, zh.greetingMorning],
   ] as const) {
     await page.clock.setFixedTime(new Date(2030, 0, 1, hour));
-    await page.getByRole('button', { name: '更多' }).last().click();
+    await page.getByRole('button', { name: zh.more }).last().click();
     await page.getByTestId('slider').getByText(greeting).waitFor();
     await page.evaluate(() => history.back());
   }
@@ -170,16 +171,16 @@ it('a page that was opened by a link closes at the first press of the back butto
 it('opening a link to deleted content shows “unavailable” without a retry button', async () => {
   const { page } = await signedInPhone();
   const messages = {
-    post: '该动态不可见',
-    'post/video': '该动态不可见',
-    user: '用户已失效',
-    club: '已下线',
-    spotilight: '暂无相关内容',
+    post: zh.postGone,
+    'post/video': zh.postGone,
+    user: zh.userUnavailable,
+    club: zh.placeOffline,
+    spotilight: zh.nothingHere,
   };
   for (const [kind, message] of Object.entries(messages)) {
     await openLink(page, `quonapp://${kind}?id=987654`);
     await page.getByText(message).last().waitFor();
-    expect(await page.getByText('重试').count()).toBe(0);
+    expect(await page.getByText(zh.retry).count()).toBe(0);
     await page.evaluate(() => history.back());
     await page.getByText(message).waitFor({ state: 'detached' });
   }
@@ -191,8 +192,8 @@ it('the app asks before a website opens a profile, because the owner will see th
   for (const address of [`/#quonapp://user?id=${userId}`, `/?extMsg=user?id=${userId}`]) {
     await page.evaluate((text) => location.assign(text), address);
     const dialog = page.getByTestId('confirm_dialog');
-    await dialog.getByText('对方能看到你的访问').waitFor();
-    await dialog.getByText('取消').tap();
+    await dialog.getByText(zh.openLinkHint).waitFor();
+    await dialog.getByText(zh.cancel).tap();
     await dialog.waitFor({ state: 'detached' });
   }
   const headers = { Authorization: `Bearer ${token}` };

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { newPhoneNumber, newUser } from './support/backEnd';
 import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
@@ -41,17 +42,20 @@ it('no line appears under the top bar when the user scrolls only a text field on
 });
 
 it('a new theme and language apply to all open pages, and survive a restart', async () => {
-  const { author } = await newPost('语言');
+  const { author } = await newPost('早');
   const { page, restart, screenshot } = await signedInPhone({}, author);
   await page.getByTestId('tab_me').tap();
   const ownPosts = page.getByTestId('me_post');
-  await ownPosts.getByText(/刚刚|分钟前/).waitFor();
+  await ownPosts
+    .getByText(zh.justNow)
+    .or(ownPosts.getByText(zh.minutesAgo.replace('@x', '')))
+    .waitFor();
   await openLink(page, '/me_setting_index');
-  await buttonOn(page, 'setting_index', '主题设置').click();
-  await choice(page, '深色模式').click();
+  await buttonOn(page, 'setting_index', zh.themeSettings).click();
+  await choice(page, zh.darkMode).click();
   await expect.poll(() => page.evaluate(() => document.documentElement.dataset.theme)).toBe('dark');
   await back(page);
-  await buttonOn(page, 'setting_index', '语言设置').click();
+  await buttonOn(page, 'setting_index', zh.languageSettings).click();
   await choice(page, 'English').click();
   await page.getByText('System Default').waitFor();
   await screenshot('language');
@@ -74,13 +78,13 @@ describe('teen mode', () => {
   async function startInTeenMode() {
     const { page, restart, screenshot } = await signedInPhone();
     await openLink(page, '/me_setting_young');
-    await page.getByText('开启青少年模式').click();
+    await page.getByText(zh.teenModeTurnOn).click();
     const pin = page.getByRole('textbox');
     await pin.pressSequentially('5028');
     await pin.press('Control+a');
     await pin.pressSequentially(PIN);
     await screenshot('teen-mode-pin');
-    await page.getByText('开启青少年模式').click();
+    await page.getByText(zh.teenModeTurnOn).click();
     const lockedApp = page.getByTestId('teen_mode');
     await lockedApp.waitFor();
     return { page, restart, pin, lockedApp };
@@ -95,33 +99,33 @@ describe('teen mode', () => {
       () => openLink(page, 'quonapp://post?id=12'),
     ]) {
       await openLockedPage();
-      await page.getByText('青少年模式下无法使用').waitFor();
-      await page.getByText('确定').click();
+      await page.getByText(zh.teenModeUnavailable).waitFor();
+      await page.getByText(zh.ok).click();
       await page.getByTestId('tip_dialog').waitFor({ state: 'detached' });
     }
   });
 
   it('lets the user open the settings, and log out there', async () => {
     const { page, lockedApp } = await startInTeenMode();
-    await lockedApp.getByText('设置', { exact: true }).click();
+    await lockedApp.getByText(zh.settings, { exact: true }).click();
     await logOut(page);
     await page.getByTestId('login_main').waitFor();
   });
 
   it('ends when the user enters the right PIN after a wrong one', async () => {
     const { page, pin, lockedApp } = await startInTeenMode();
-    await lockedApp.getByText('关闭青少年模式').click();
+    await lockedApp.getByText(zh.teenModeTurnOff).click();
     await pin.pressSequentially('0000');
-    await buttonOn(page, 'setting_young', '关闭青少年模式').click();
-    await page.getByText('密码错误').waitFor();
+    await buttonOn(page, 'setting_young', zh.teenModeTurnOff).click();
+    await page.getByText(zh.teenModeWrongPassword).waitFor();
     // After a wrong PIN, users tap the first digit to start over.
     await pin.tap({ position: { x: 5, y: 20 } });
     for (let digit = 0; digit < PIN.length; digit++) await page.keyboard.press('Backspace');
     await page.keyboard.type(PIN);
-    await buttonOn(page, 'setting_young', '关闭青少年模式').click();
+    await buttonOn(page, 'setting_young', zh.teenModeTurnOff).click();
     await lockedApp.waitFor({ state: 'detached' });
     await page.getByTestId('tab_post').click();
-    await page.getByText('热门').waitFor();
+    await page.getByText(zh.hotPosts).waitFor();
   });
 });
 
@@ -150,45 +154,45 @@ it('a privacy setting that the user changes on one device is updated on their ot
   await expect.poll(second.isOn).toBe('true');
   expect(await first.isOn()).toBe('false');
   // The second login has disconnected the first device. A dialog there offers to connect it again.
-  await first.page.getByTestId('confirm_dialog').getByRole('button', { name: '确认' }).tap();
+  await first.page.getByTestId('confirm_dialog').getByRole('button', { name: zh.confirm }).tap();
   await expect.poll(first.isOn, { timeout: 10_000 }).toBe('true');
 });
 
 async function logIn(page: Page, phone: string, password: string) {
   await page.getByTestId('login_main').waitFor();
   await page.getByRole('checkbox').click();
-  await page.getByRole('button', { name: '密码登录' }).click();
-  await page.getByPlaceholder('请输入手机号').fill(phone);
-  await page.getByPlaceholder('请输入密码').fill(password);
-  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await page.getByRole('button', { name: zh.loginWithPassword }).click();
+  await page.getByPlaceholder(zh.enterPhone).fill(phone);
+  await page.getByPlaceholder(zh.enterPassword).fill(password);
+  await page.getByRole('button', { name: zh.logIn, exact: true }).click();
 }
 
 /** Logs out on the settings page, which must be open. */
 async function logOut(page: Page) {
-  await buttonOn(page, 'setting_index', '退出登录').click();
-  await page.getByTestId('confirm_dialog').getByRole('button', { name: '退出登录' }).click();
+  await buttonOn(page, 'setting_index', zh.logOut).click();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: zh.logOut }).click();
 }
 
 it('a user can change the phone number and log in with the new one', async () => {
   const account = await newUser();
   const { page } = await signedInPhone({}, account);
   await page.getByTestId('tab_me').click();
-  await page.getByRole('button', { name: '更多' }).click();
-  await buttonOn(page, 'slider', '账号安全').click();
-  await row(page, '更换手机号').click();
-  const phoneField = page.getByPlaceholder('请输入手机号');
+  await page.getByRole('button', { name: zh.more }).click();
+  await buttonOn(page, 'slider', zh.security).click();
+  await row(page, zh.changePhone).click();
+  const phoneField = page.getByPlaceholder(zh.enterPhone);
   const newNumber = newPhoneNumber();
   await phoneField.fill(newNumber);
-  await row(page, '下一步').click();
-  await page.getByText('当前手机号错误').waitFor();
+  await row(page, zh.next).click();
+  await page.getByText(zh.wrongCurrentPhone).waitFor();
   await phoneField.fill(account.phone);
-  await row(page, '下一步').click();
+  await row(page, zh.next).click();
 
-  await page.getByText('验证新手机号').waitFor();
+  await page.getByText(zh.verifyNewPhone).waitFor();
   await phoneField.fill(newNumber);
-  await page.getByText('获取验证码').click();
+  await page.getByText(zh.getCode).click();
   await page.getByTestId('sms_banner').click();
-  await buttonOn(page, 'setting_new_phone', '提交').click();
+  await buttonOn(page, 'setting_new_phone', zh.submit).click();
   await page.getByText(`${newNumber.slice(0, 3)}****${newNumber.slice(7)}`).waitFor();
 
   await openLink(page, '/me_setting_index');
@@ -202,16 +206,16 @@ it('a user can change the password and log in with the new one', async () => {
   const newPassword = 'moon-2027';
   const { page } = await signedInPhone({}, account);
   await openLink(page, '/me_setting_account');
-  await row(page, '修改密码').click();
-  const currentPassword = page.getByPlaceholder('当前密码');
+  await row(page, zh.changePassword).click();
+  const currentPassword = page.getByPlaceholder(zh.currentPassword);
   await currentPassword.fill('not-mine');
-  await page.getByPlaceholder('新密码', { exact: true }).fill(newPassword);
-  await page.getByPlaceholder('确认新密码').fill(newPassword);
-  await buttonOn(page, 'setting_password', '提交').click();
-  await page.getByText('密码错误').waitFor();
+  await page.getByPlaceholder(zh.newPassword, { exact: true }).fill(newPassword);
+  await page.getByPlaceholder(zh.repeatNewPassword).fill(newPassword);
+  await buttonOn(page, 'setting_password', zh.submit).click();
+  await page.getByText(zh.teenModeWrongPassword).waitFor();
   expect(await currentPassword.getAttribute('aria-invalid')).toBe('true');
   await currentPassword.fill(account.password);
-  await buttonOn(page, 'setting_password', '提交').click();
+  await buttonOn(page, 'setting_password', zh.submit).click();
   await page.getByTestId('setting_password').waitFor({ state: 'detached' });
 
   await openLink(page, '/me_setting_index');
@@ -224,20 +228,20 @@ it('a user can delete the account after a countdown, and can’t log in again', 
   const account = await newUser();
   const { page, screenshot } = await signedInPhone({}, account);
   await openLink(page, '/me_setting_account');
-  await row(page, '注销当前账号').click();
-  await row(page, '仍要注销').click();
-  await choice(page, '脱单成功').click();
-  await buttonOn(page, 'setting_delete', '下一步').click();
+  await row(page, zh.deleteAccount).click();
+  await row(page, zh.deleteAccountAnyway).click();
+  await choice(page, zh.leaveReasonRelationship).click();
+  await buttonOn(page, 'setting_delete', zh.next).click();
   await page.clock.install();
-  await page.getByText('申请注销账号（').waitFor();
+  await page.getByText(`${zh.deleteAccountRequest}（`).waitFor();
   await page.clock.fastForward(30_000);
-  await row(page, '申请注销账号').click();
+  await row(page, zh.deleteAccountRequest).click();
   await screenshot('delete-last-warning');
-  await row(page, '确认注销').click();
-  await page.getByTestId('confirm_dialog').getByText('确认').click();
+  await row(page, zh.deleteAccountConfirm).click();
+  await page.getByTestId('confirm_dialog').getByText(zh.confirm).click();
   await page.getByTestId('login_main').waitFor();
-  await page.getByText('账号已注销').waitFor();
-  await page.getByText('知道了').click();
+  await page.getByText(zh.accountDeleted).waitFor();
+  await page.getByText(zh.gotIt).click();
   await logIn(page, account.phone, account.password);
   await page.getByText('手机号或密码错误').waitFor();
 });

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { longTimeout } from './support/longTimeout';
 import { newPhone, type Phone } from './support/phone';
 import { signedInPhone } from './support/signIn';
@@ -65,7 +66,7 @@ describe('on a slow network, the font for Chinese texts', () => {
 });
 
 describe('the button "Disagree & Quit"', () => {
-  const refuse = (page: Page) => page.getByText('不同意，退出应用').dblclick({ noWaitAfter: true });
+  const refuse = (page: Page) => page.getByText(zh.disagreeAndQuit).dblclick({ noWaitAfter: true });
 
   it('goes back only one page in the browser’s history, even after a double tap', async () => {
     const { page, restart } = await newPhone();
@@ -109,7 +110,7 @@ it('if the app’s code fails to load, the app says so and offers a retry', asyn
   allowErrors(/ERR_FAILED|Failed to fetch/);
   await page.context().route(code, (request) => request.abort());
   await restart();
-  const retry = page.getByText('重试');
+  const retry = page.getByText(zh.retry);
   await retry.waitFor();
   await page.context().unroute(code);
   await retry.click();

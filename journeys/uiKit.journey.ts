@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { describe, expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { startHost } from '../host/hostForTests';
 import { buildTestPage } from './support/buildTestPage';
 import { drag } from './support/drag';
@@ -107,7 +108,7 @@ async function openList() {
   const rows = list.locator('p');
   const footer = page.getByTestId('list_footer');
   // The gallery's list simulates a failure of its second page.
-  await footer.getByText('加载失败').waitFor();
+  await footer.getByText(zh.loadFailed).waitFor();
   expect(await rows.count()).toBe(20);
   return { page, list, rows, footer };
 }
@@ -127,9 +128,9 @@ it('pulling down a list refreshes the list, even if the row under the finger is 
   await list.evaluate((view) => view.scrollTo(0, 0));
   const touchedRow = await page.evaluateHandle(() => document.elementFromPoint(180, 200)!);
   await drag(page, [180, 200], [180, 480], { halfway: () => touchedRow.evaluate((row) => row.remove()) });
-  await page.getByText('正在刷新').waitFor();
+  await page.getByText(zh.refreshing).waitFor();
   // The gallery's list simulates a failure of the first refresh.
-  const failure = list.getByText('加载失败').first();
+  const failure = list.getByText(zh.loadFailed).first();
   await failure.waitFor();
   await failure.waitFor({ state: 'detached' });
 
@@ -161,7 +162,7 @@ describe('a sheet', () => {
     const { page, tapButton } = await openGallery();
     await tapButton('Sheet');
     const sheet = page.getByRole('dialog');
-    const cancelButton = sheet.getByText('取消');
+    const cancelButton = sheet.getByText(zh.cancel);
     await cancelButton.waitFor();
     await untilStill(page);
     return { page, sheet, position: () => cancelButton.boundingBox() };

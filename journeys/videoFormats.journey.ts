@@ -1,5 +1,6 @@
 import type { Page, Worker } from 'playwright-core';
 import { expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { longTimeout } from './support/longTimeout';
 import { openLink } from './support/openLink';
 import { findPostWithVideo } from './support/posts';
@@ -43,11 +44,11 @@ it('a video in an unsupported format is converted, so that it can be played and 
   await expect.poll(() => readVideo(page, 'videoWidth'), conversionTimeout).toBe(368);
 
   await openLink(page, `quonapp://post?id=${postId}`);
-  await page.getByTestId('post_image').getByRole('button', { name: '视频' }).tap();
+  await page.getByTestId('post_image').getByRole('button', { name: zh.video }).tap();
   const download = page.waitForEvent('download');
-  await page.getByTestId('video_show').getByRole('button', { name: '保存' }).tap();
+  await page.getByTestId('video_show').getByRole('button', { name: zh.save }).tap();
   await download;
-  await page.getByText('保存成功').waitFor();
+  await page.getByText(zh.saved).waitFor();
 });
 
 it('the app tries to convert a damaged video only once', async () => {

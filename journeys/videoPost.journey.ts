@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { injectFault, newUser } from './support/backEnd';
 import { drag } from './support/drag';
 import { expectVisible } from './support/expectVisible';
@@ -34,7 +35,7 @@ async function openVideoPost() {
     ...phone,
     post,
     progressBar,
-    like: post.getByRole('button', { name: /^点赞/ }).first(),
+    like: post.getByRole('button', { name: zh.like }).first(),
     /** Taps between the post's text and its buttons. */
     tapVideo: () => page.touchscreen.tap(250, bottomOfVideo - 150),
   };
@@ -67,7 +68,7 @@ describe('a video post', () => {
 
   it('pauses and continues when the user presses its play button with the keyboard', async () => {
     const { page, post } = await openVideoPost();
-    const playButton = post.getByRole('button', { name: '视频' });
+    const playButton = post.getByRole('button', { name: zh.video });
     await playButton.press('Enter');
     await untilPaused(page);
     await playButton.press('Enter');
@@ -78,7 +79,7 @@ describe('a video post', () => {
     const { page, post, progressBar } = await openVideoPost();
     const { y, height } = (await progressBar.boundingBox())!;
     await drag(page, [20, y + height / 2], [300, y + height / 2]);
-    await expectVisible(post.getByRole('button', { name: /^转发/ }));
+    await expectVisible(post.getByRole('button', { name: zh.forward }));
   });
 
   it('isn’t liked when the user taps it twice slowly', async () => {
@@ -100,9 +101,12 @@ describe('the comments of a video post', () => {
   async function openComments() {
     const opened = await openVideoPost();
     const { page, post } = opened;
-    await post.getByRole('button', { name: /^评论/ }).first().tap();
+    await post
+      .getByRole('button', { name: new RegExp(`^${zh.comment}`) })
+      .first()
+      .tap();
     const comments = page.getByTestId('comments_sheet');
-    const title = comments.getByText('评论', { exact: true });
+    const title = comments.getByText(zh.comments, { exact: true });
     await comments
       .getByTestId(/^comment_\d/)
       .first()
@@ -116,7 +120,7 @@ describe('the comments of a video post', () => {
   it('stay visible above the keyboard, and the video doesn’t move', async () => {
     const { page, comments, title, videoBox, screenshot } = await openComments();
     await screenshot('video');
-    await comments.getByRole('button', { name: '回复' }).first().tap();
+    await comments.getByRole('button', { name: zh.reply }).first().tap();
     const boxBefore = await videoBox();
     const viewportAboveKeyboard = { width: 375, height: 470 };
     await page.setViewportSize(viewportAboveKeyboard);
@@ -134,7 +138,7 @@ describe('the comments of a video post', () => {
 
   it('are still open when the user returns from a profile', async () => {
     const { page, comments, title } = await openComments();
-    await comments.getByRole('button', { name: '头像' }).first().tap();
+    await comments.getByRole('button', { name: zh.avatar }).first().tap();
     await untilPaused(page);
     await page.goBack();
     await untilPlaying(page);
@@ -145,6 +149,6 @@ describe('the comments of a video post', () => {
     const { page, post, title } = await openComments();
     const { x, y } = (await title.boundingBox())!;
     await drag(page, [x + 10, y + 10], [x + 10, y + 390]);
-    await expectVisible(post.getByRole('button', { name: /^转发/ }));
+    await expectVisible(post.getByRole('button', { name: zh.forward }));
   });
 });

@@ -2,6 +2,7 @@ import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { expect, it, onTestFinished } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { listen } from '../host/hostForTests';
 import { expectVisible } from './support/expectVisible';
 import { newPhone } from './support/phone';
@@ -15,7 +16,7 @@ async function openTerms({ html, ...options }: Parameters<typeof newPhone>[0] & 
   if (html)
     await page.route(termsRequest, (request) => request.fulfill({ contentType: 'text/html', body: html }));
   await page
-    .getByRole('link', { name: options.language === 'en' ? /Terms/ : '《用户协议》' })
+    .getByRole('link', { name: options.language === 'en' ? /Terms/ : zh.userTermsLink })
     .first()
     .click();
   return { ...opened, website: page.getByTestId('website'), content: page.frameLocator('iframe >> nth=-1') };
@@ -35,18 +36,18 @@ it('before consenting, the user can read the terms in the app’s language and t
 it('a web page can be closed while it loads, and retried after an error', async () => {
   const { page, allowErrors } = await newPhone();
   allowErrors(/502 \(Bad Gateway\)/);
-  const termsLink = page.getByRole('link', { name: '《用户协议》' }).first();
+  const termsLink = page.getByRole('link', { name: zh.userTermsLink }).first();
   const website = page.getByTestId('website');
   await page.route(termsRequest, () => {});
   await termsLink.click();
   await website.getByTestId('loading').waitFor();
-  await website.getByRole('button', { name: '返回' }).click();
+  await website.getByRole('button', { name: zh.back }).click();
   await website.waitFor({ state: 'detached' });
 
   await page.unrouteAll();
   await page.route(termsRequest, (request) => request.fulfill({ status: 502 }));
   await termsLink.click();
-  const retry = website.getByRole('button', { name: '重试' });
+  const retry = website.getByRole('button', { name: zh.retry });
   await retry.waitFor();
   await page.unrouteAll();
   await retry.click();
@@ -77,10 +78,10 @@ it('a link in a web page opens inside the app only if it leads to a trusted site
   );
   await content.getByText('elsewhere').click();
   await website.getByText('https://example.org/', { exact: true }).waitFor();
-  await website.getByRole('button', { name: '返回' }).click();
+  await website.getByRole('button', { name: zh.back }).click();
   await page.unrouteAll();
   await content.getByText('rules').click();
-  await content.getByRole('heading', { name: '内容审核规则' }).waitFor();
+  await content.getByRole('heading', { name: zh.contentPolicy }).waitFor();
   await page.goBack();
   await content.getByText('elsewhere').waitFor();
 });

@@ -1,4 +1,5 @@
 import { it } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { newPhone } from './support/phone';
 
 it('tapping "Use Here" in a second window moves the app there from the first window', async () => {
@@ -6,7 +7,7 @@ it('tapping "Use Here" in a second window moves the app there from the first win
   await page.getByTestId('consent').waitFor();
   const secondWindow = await page.context().newPage();
   await secondWindow.goto(page.url());
-  await secondWindow.getByText('在这里使用').click();
+  await secondWindow.getByText(zh.useHere).click();
   await secondWindow.getByTestId('consent').waitFor();
-  await page.getByText('Quon 正在另一个窗口中运行').waitFor();
+  await page.getByText(zh.otherWindow).waitFor();
 });

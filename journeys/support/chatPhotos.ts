@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import sharp from 'sharp';
+import zh from '@/app/texts/zh.json';
 import { loadedImage } from './expectVisible';
 
 export const GREEN = '#18b590';
@@ -8,7 +9,7 @@ export const RED = '#b51890';
 export const solidImage = (background: string, size = { width: 600, height: 400 }) =>
   sharp({ create: { ...size, channels: 3, background } });
 
-const tapAlbumButton = (page: Page) => page.getByRole('button', { name: '相册' }).tap();
+const tapAlbumButton = (page: Page) => page.getByRole('button', { name: zh.album }).tap();
 
 /** Opens the photo album from a chat, and chooses a photo of each color. */
 export async function choosePhotos(page: Page, colors: string[], openAlbum = tapAlbumButton): Promise<void> {

@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
+import zh from '@/app/texts/zh.json';
 import { longTimeout } from './longTimeout';
 
 /** Opens the Posts tab, which has a feed of all posts and a feed of the people whom the user follows. */
@@ -11,13 +12,14 @@ export async function openFeeds(page: Page) {
     await page.getByRole('tab', { name: tab }).tap();
     await expect.poll(async () => (await feed.boundingBox())?.x, longTimeout).toBe(0);
   };
+  const viewButton = (name: string) => page.getByRole('button', { name });
   await hot.getByRole('article').first().waitFor();
   return {
     hot,
     follow,
-    showHot: () => select('热门', hot),
-    showFollow: () => select('关注', follow),
+    showHot: () => select(zh.hotPosts, hot),
+    showFollow: () => select(zh.follow, follow),
     /** Switches the feed of all posts between tiles and cards. */
-    changeLayout: () => page.getByRole('button', { name: /视图/ }).tap(),
+    changeLayout: () => viewButton(zh.gridView).or(viewButton(zh.listView)).tap(),
   };
 }

@@ -1,4 +1,6 @@
 import type { Page } from 'playwright-core';
+import en from '@/app/texts/en.json';
+import zh from '@/app/texts/zh.json';
 
 /**
  * Opens a link in the app, as if another app or website contained it. For links to a user or a chat, this
@@ -11,6 +13,6 @@ export async function openLink(page: Page, link: string): Promise<void> {
   if (!/^quonapp:\/\/(user|convo)/.test(link)) return;
   const dialog = page.getByTestId('confirm_dialog');
   // Use the keyboard, because the app ignores taps on a dialog that has only just appeared.
-  await dialog.getByRole('button', { name: /确认|Confirm/ }).press('Enter');
+  await dialog.getByRole('button', { name: new RegExp(`${zh.confirm}|${en.confirm}`) }).press('Enter');
   await dialog.waitFor({ state: 'detached' });
 }
