@@ -7,6 +7,8 @@ const { openDevice } = buildDevicePage();
 
 /** The app only checks the first bytes of a picture, so these are enough. */
 const PICTURE = 'GIF89a';
+/** The app downloads no more than this many media files at the same time. */
+const PARALLEL_DOWNLOADS = 4;
 
 describe('a media file', () => {
   it('is downloaded only once, even if several views show it', async () => {
@@ -14,6 +16,7 @@ describe('a media file', () => {
     const store = await listen(
       createServer(({ url, headers }, response) => {
         requests.push({ url, referer: headers.referer });
+        // The first request fails, and the app repeats it.
         const status = requests.length === 1 ? 500 : 200;
         response.writeHead(status, { 'content-type': 'image/gif' }).end(PICTURE);
       }),
@@ -82,14 +85,17 @@ describe('a media file', () => {
     });
   }
 
-  it.each<[string, StoreResponse]>([
-    ['a Wi-Fi network’s login page replaces it', { type: 'text/html', body: '<h1>Welcome</h1>' }],
-    ['the server is overloaded', { status: 429 }],
-    ['the server fails', { status: 500 }],
-  ])('counts as temporarily unavailable if %s', async (_, response) => {
+  const loginPage = { type: 'text/html', body: '<h1>Welcome</h1>' };
+
+  // An upload has failed for good if the server itself has answered.
+  it.each<[string, StoreResponse, upload: string]>([
+    ['a Wi-Fi network’s login page replaces it', loginPage, 'temporarily unavailable'],
+    ['the server is overloaded', { status: 429 }, 'failed'],
+    ['the server fails', { status: 500 }, 'failed'],
+  ])('counts as temporarily unavailable if %s', async (_, response, upload) => {
     expect(await accessStore(response)).toEqual({
       picture: 'temporarily unavailable',
-      upload: 'failed',
+      upload,
       map: 'failed',
       isVideoReachable: false,
     });
@@ -138,15 +144,17 @@ describe('a media file', () => {
       for (const key of 'abcdef') show(key).release();
       show('now');
     });
-    await expect.poll(() => requests.length).toBe(4);
+    await expect.poll(() => requests.length).toBe(PARALLEL_DOWNLOADS);
     // Wait until all downloads are queued. Each of them first searches the cache, and this search runs after
     // theirs.
     await page.evaluate(() => window.device.mediaCache.find('now'));
     requests[0]!.response.end(PICTURE);
-    await expect.poll(() => requests.length).toBe(5);
-    expect(requests[4]!.url).toBe('/cdn/now');
+    await expect.poll(() => requests.length).toBe(PARALLEL_DOWNLOADS + 1);
+    expect(requests.at(-1)!.url).toBe('/cdn/now');
     for (const { response } of requests) response.end(PICTURE);
-    await expect.poll(() => requests.slice(5).map(({ url }) => url)).toEqual(['/cdn/e', '/cdn/f']);
+    await expect
+      .poll(() => requests.slice(PARALLEL_DOWNLOADS + 1).map(({ url }) => url))
+      .toEqual(['/cdn/e', '/cdn/f']);
   });
 
   it('is downloaded again after the cache was cleared', async () => {
