@@ -186,9 +186,11 @@ describe('the login', () => {
     const { phone: phoneNumber, password } = await newUser();
     await logInWithPassword(page, phoneNumber, 'not-mine');
     await page.getByText('Wrong phone number or password').waitFor();
+    const passwordField = page.getByPlaceholder('Enter Password');
+    expect(await passwordField.inputValue()).toBe('not-mine');
 
     await page.context().setOffline(true);
-    await page.getByPlaceholder('Enter Password').fill(password);
+    await passwordField.fill(password);
     await button(page, 'Log In').click();
     await page.getByText('Service unavailable, try again later').waitFor();
 

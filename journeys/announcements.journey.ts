@@ -44,6 +44,8 @@ it('new messages reach only the device where the user has logged in most recentl
 
   await receiveFromNewUser(ann, '在吗');
   await showsUnread(second.page, 2);
+  // If the first device also received the message, it would show it within this time.
+  await first.page.waitForTimeout(1000);
   await showsUnread(first.page, 1);
   await question.getByText(zh.confirm).click();
   await showsUnread(first.page, 2);

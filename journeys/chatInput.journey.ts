@@ -134,7 +134,7 @@ it.each([
   ['before', { restMs: LONG_PRESS_MS }],
   ['after', { holdMs: LONG_PRESS_MS }],
 ])(
-  'a long press opens the menu once, even if the phone reports the press %s the app detects it',
+  'a long press opens the menu and selects no text, even if the phone reports the press %s the app detects it',
   async (_, time) => {
     const { page, list } = await openChat({ messages: 2 });
     const message = list.getByText('第2条');

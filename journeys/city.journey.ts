@@ -101,10 +101,10 @@ async function createPlace(page: Page, name: string) {
   await page.getByTestId('choose_type').getByText(zh.placeTypeBar).tap();
   await form.getByTestId('place_name').fill(name);
   await choosePicture(page, 'LOGO', photo('autumn-hills'));
-  await form.getByPlaceholder('向大家介绍一下这个地点吧').fill('一条河，六张桌子。');
-  await form.getByRole('button', { name: '请选择位置' }).tap();
-  await page.getByTestId('map_chooser').getByText('确定').tap();
-  const address = form.getByRole('textbox', { name: '位置' });
+  await form.getByPlaceholder(zh.placeDescriptionHint).fill('一条河，六张桌子。');
+  await form.getByRole('button', { name: zh.placeLocationHint }).tap();
+  await page.getByTestId('map_chooser').getByText(zh.ok).tap();
+  const address = form.getByRole('textbox', { name: zh.placeLocation });
   await address.fill('上海市静安区南京西路街道愚园路 68 号，河边第一座桥下的 5 号院');
   await form.getByText(zh.placeSubmit).tap();
   await page.getByTestId('club_submitted').waitFor(longTimeout);

@@ -59,7 +59,8 @@ it('liking a post that was made private removes the post from the feed, with an 
   await hide();
   await like.tap();
   expect(await like.getAttribute('aria-pressed')).toBe('true');
-  await page.getByText('该动态已删除或不可见').waitFor();
+  const postIsUnavailable = '该动态已删除或不可见';
+  await page.getByText(postIsUnavailable).waitFor();
   await like.waitFor({ state: 'detached' });
 });
 
@@ -128,7 +129,9 @@ describe('without a network', () => {
     const scrollToEnd = () => hot.evaluate((feed) => feed.scrollTo(0, feed.scrollHeight));
     await expect.poll(() => scrollToEnd().then(() => failedFooter.isVisible()), longTimeout).toBe(true);
     await page.context().setOffline(false);
-    await failedFooter.waitFor({ state: 'detached' });
+    const heightBelow = () => hot.evaluate((feed) => feed.scrollHeight - feed.clientHeight - feed.scrollTop);
+    await expect.poll(heightBelow, longTimeout).toBeGreaterThan(100);
+    expect(await failedFooter.count()).toBe(0);
   });
 });
 
@@ -184,5 +187,6 @@ it('a feed that failed to load tries again when the user returns to the feed’s
   await hot.waitFor({ state: 'hidden' });
   isDown = false;
   await page.getByTestId('tab_post').tap();
+  // The automatic retry would come only after ten seconds.
   await hot.getByRole('article').first().waitFor({ timeout: 3000 });
 });

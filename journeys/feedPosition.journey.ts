@@ -1,5 +1,5 @@
 import { createClient } from '@connectrpc/connect';
-import type { Locator, Page } from 'playwright-core';
+import type { Locator } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import zh from '@/app/texts/zh.json';
@@ -10,6 +10,7 @@ import { expectVisible } from './support/expectVisible';
 import { longTimeout } from './support/longTimeout';
 import { openFeeds } from './support/openFeeds';
 import { newPost, scrollToPost } from './support/posts';
+import { returnAfterHours } from './support/returnAfterHours';
 import { signedInPhone } from './support/signIn';
 
 const scrollTo = (feed: Locator, top: number) => feed.evaluate((view, y) => view.scrollTo(0, y), top);
@@ -65,15 +66,6 @@ it('scrolling to the end of a feed loads more posts, both in the tile and the ca
     await changeLayout();
   }
 });
-
-/** Makes the app believe that it was in the background for hours. */
-const returnAfterHours = (page: Page) =>
-  page.evaluate(() => {
-    document.dispatchEvent(new Event('freeze'));
-    const { now } = Date;
-    Date.now = () => now() + 8 * 60 * 60_000;
-    document.dispatchEvent(new Event('resume'));
-  });
 
 it('the visible post stays in place when the feed reloads after hours in the background', async () => {
   const posts = await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));

@@ -146,6 +146,7 @@ it('the filter for people applies to the map and the nearby list, even after a r
   await page.getByTestId('home_near').tap();
   const people = page.getByTestId('near_user');
   await people.first().waitFor(longTimeout);
+  // Without the filter, the list would also contain the 14 demo users around this user.
   await expect.poll(() => people.count()).toBeLessThan(5);
   await page.getByTestId('home_map').tap();
   await markerOf(page, tall).waitFor(longTimeout);

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import type { ElementHandle } from 'playwright-core';
 import { describe, expect, it } from 'vitest';
+import { CACHE_SIZE } from '@/ui_kit/map/TileLayer';
 import { startHost } from '../host/hostForTests';
 import { buildTestPage } from './support/buildTestPage';
 import { drag, moveFingers } from './support/drag';
@@ -11,7 +12,6 @@ const absolutePath = (path: string) => fileURLToPath(new URL(path, import.meta.u
 const mapPage = buildTestPage(absolutePath('../bench/pages'), 'map.html', { pictures: true });
 
 const MARKERS = 200;
-const TILE_CACHE_SIZE = 64;
 /** The finger rests before it is lifted, so that the map doesn't glide on after the drag. */
 const WITHOUT_GLIDING = { restMs: 150 };
 
@@ -124,5 +124,5 @@ it('the map loads completely on a screen that shows more tiles than the cache ca
   // `openMap` fails unless all tiles in view load.
   const { page } = await openMap({ viewport: { width: 1600, height: 2400 } });
   const tiles = page.locator('[data-testid=map] img:not([data-testid=marker] img)');
-  expect(await tiles.count()).toBeGreaterThan(TILE_CACHE_SIZE);
+  expect(await tiles.count()).toBeGreaterThan(CACHE_SIZE);
 });

@@ -7,6 +7,7 @@ import { control, fetchControlList, gateway, injectFault, newUser } from './supp
 import { expectVisible } from './support/expectVisible';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
+import { returnAfterHours } from './support/returnAfterHours';
 import { signedInPhone } from './support/signIn';
 import { untilStill } from './support/untilStill';
 
@@ -63,6 +64,7 @@ it('the user can scroll to the last fan, even if the list first shows cached fan
     await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
     return isAtEnd;
   };
+  // Repeat the visit, because a busy phone may miss the end of the list only sometimes.
   for (const visit of [1, 2, 3, 4]) {
     // On the second visit, the cached followers are shown until the delayed response arrives.
     if (visit === 2) await injectFault(account, '/sns.v1.Relation/GetFollower', { delay: 1500 });
@@ -168,15 +170,6 @@ describe('the list of fans', () => {
     expect(await scrollTop()).toBe(positionBefore);
   });
 });
-
-/** Makes the app believe that it was in the background for eight hours. */
-const returnAfterHours = (page: Page) =>
-  page.evaluate(() => {
-    document.dispatchEvent(new Event('freeze'));
-    const { now } = Date;
-    Date.now = () => now() + 8 * 60 * 60_000;
-    document.dispatchEvent(new Event('resume'));
-  });
 
 it('the list of profile visitors shows who came, but hides the names of incognito visitors', async () => {
   const [host, member] = await Promise.all([newUser({ nickname: '小满' }), newUser({ nickname: '阿澈' })]);

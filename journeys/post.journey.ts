@@ -9,11 +9,7 @@ import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation
 import { expectVisible } from './support/expectVisible';
 import { newPost, scrollToPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
-
-/** Button labels. */
-const LIKE = '点赞';
-const SEND = '发送';
-const MORE = '更多';
+import { untilStill } from './support/untilStill';
 
 async function findTile(page: Page, postId: number) {
   await page.getByTestId('tab_post').tap();
@@ -130,8 +126,9 @@ it('the text of a rejected comment is kept, so that the user can send it again',
   await openCommentPanel();
   await page.keyboard.type(text);
   await limitComments(PostReplyPerm.FOR_SELF);
-  await page.getByRole('button', { name: SEND }).tap();
-  await page.getByText('作者设置了评论权限').waitFor();
+  await page.getByRole('button', { name: zh.send }).tap();
+  const authorLimitsComments = '作者设置了评论权限';
+  await page.getByText(authorLimitsComments).waitFor();
   expect(await field.innerText()).toBe(text);
 
   await limitComments(PostReplyPerm.UNLIMITED);
@@ -198,14 +195,18 @@ it('the comment panel and the list of users to mention appear above the keyboard
   };
   const text = post.getByText('风很大').first();
   const textTopBefore = (await boxOf(text)).y;
+  await untilStill(page);
+  const barBox = await boxOf(post.getByTestId('bottom'));
   await openCommentPanel();
   const panel = page.getByTestId('comment_panel');
-  expect(Math.round((await boxOf(panel)).y)).toBe(740);
+  // Without a keyboard, the panel exactly covers the bar at the bottom of the post.
+  expect(await boxOf(panel)).toEqual(barBox);
 
   const viewportAboveKeyboard = { width: 375, height: 512 };
   await page.setViewportSize(viewportAboveKeyboard);
   await expect.poll(() => bottomOf(panel)).toBe(viewportAboveKeyboard.height);
-  expect((await boxOf(panel)).height).toBeLessThan(56);
+  // Above the keyboard, the panel needs no space for the phone's home indicator.
+  expect((await boxOf(panel)).height).toBeLessThan(barBox.height - 10);
   expect((await boxOf(text)).y).toBe(textTopBefore);
   await page.keyboard.type('@');
   await expect.poll(() => bottomOf(page.getByTestId('mention_picker'))).toBe(viewportAboveKeyboard.height);

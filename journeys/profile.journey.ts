@@ -14,6 +14,9 @@ import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { untilStill } from './support/untilStill';
 
+/** The first demo account, whose profile has an avatar. */
+const DEMO_USER_ID = 1001;
+
 async function openHome(page: Page, userId: number) {
   await openLink(page, `quonapp://user?id=${userId}`);
   const home = page.getByTestId('user_home').last();
@@ -65,8 +68,8 @@ it('an open private photo closes when its owner stops sharing the album', async 
 
 it('a swipe doesn’t close a full-screen photo while its menu opens or closes', async () => {
   const { page } = await signedInPhone();
-  const home = await openHome(page, 1001);
-  await home.getByRole('button', { name: '头像' }).tap();
+  const home = await openHome(page, DEMO_USER_ID);
+  await home.getByRole('button', { name: zh.avatar }).tap();
   const viewer = page.getByTestId('viewer');
   await viewer.waitFor();
   await untilStill(page);

@@ -113,7 +113,8 @@ it('the splash ad disappears by itself', async () => {
 it('the splash ad disappears at once when the user skips it', async () => {
   const { page } = await signedInPhone({ showsSplashAd: true }, await newUser());
   const ad = page.getByTestId('splash_ad');
-  await ad.getByRole('button', { name: '跳过' }).tap();
+  await ad.getByRole('button', { name: zh.skip }).tap();
+  // Without the tap on "Skip", the ad would cover the tabs for three seconds.
   await page.getByTestId('tab_post').tap({ timeout: 1500 });
 });
 

@@ -243,5 +243,6 @@ it('a user can delete the account after a countdown, and can’t log in again', 
   await page.getByText(zh.accountDeleted).waitFor();
   await page.getByText(zh.gotIt).click();
   await logIn(page, account.phone, account.password);
-  await page.getByText('手机号或密码错误').waitFor();
+  const wrongPhoneOrPassword = '手机号或密码错误';
+  await page.getByText(wrongPhoneOrPassword).waitFor();
 });

@@ -25,9 +25,12 @@ it('the app asks for consent at each start until the user agrees, then shows the
 describe('on a slow network, the font for Chinese texts', () => {
   const fontStyleSheet = /index-.*\.css/;
 
-  /** Restarts the app while the font's style sheet takes a second to load. */
+  /** Restarts the app. The font's style sheet arrives a second after the first page has appeared. */
   async function restartSlowly({ page, restart }: Phone): Promise<void> {
+    const firstPage = page.getByTestId(/^(consent|main)$/);
     await page.route(fontStyleSheet, async (request) => {
+      // If the first page waited for the style sheet, neither of them would ever arrive.
+      await firstPage.waitFor();
       await page.waitForTimeout(1000);
       await request.continue();
     });

@@ -11,7 +11,7 @@ const RETRY_DELAY_MS = 5000;
  * The number of images that stay cached for tiles that come back into view. On a large
  * screen, the cache can be larger, because it also contains all images that are on the map.
  */
-const CACHE_SIZE = 64;
+export const CACHE_SIZE = 64;
 /**
  * While sharp tiles are loading, a blurry overview is visible behind them. Its zoom level is lower by
  * `OVERVIEW_LEVELS`, and it is `OVERVIEW_SCALE` times as wide and high as the view.
