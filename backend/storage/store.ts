@@ -69,7 +69,10 @@ export class Store {
     return last;
   }
 
-  /** Makes all changes of `work`, or none of them if it fails. */
+  /**
+   * Makes all changes of `work`, or none of them if it fails. This applies only to collections: `work` must not
+   * change any other state.
+   */
   transaction(work: () => void): void {
     const changes: PendingChange[] = [];
     this.pending = changes;
@@ -122,8 +125,8 @@ export class Store {
       writeFileSync(this.file, lines);
       this.size += Buffer.byteLength(lines);
     } catch (error) {
-      // If the disk is full, the system may have written only the beginning of the line. The incomplete line
-      // must be removed, because the next line would be appended to it.
+      // If the disk is full, the system may have written only the beginning of the text. It must be removed:
+      // the next line would be appended to an incomplete one, and a transaction would be stored in part.
       ftruncateSync(this.file, this.size);
       throw error;
     }
