@@ -249,6 +249,23 @@ describe('when the phone finds the user’s position, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
   });
 
+  it('moves there even if it was still gliding when the user tapped the locate button', async () => {
+    const testMap = await openMap();
+    const { map } = testMap;
+    findPosition(testMap, beijing, 100);
+    const { zoom } = map.camera;
+    const glide = (seconds: number) => {
+      const center = toWorld({ ...here, latitude: 31.5 + Math.min(seconds, 1) });
+      map.camera.setView({ center, zoom }, 'gesture');
+      return seconds < 1;
+    };
+    void map.camera.animate(glide);
+    await vi.advanceTimersByTimeAsync(50);
+    void map.locateMe();
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
+  });
+
   it('moves from the user’s last known position to the current position', async () => {
     const testMap = await openMap();
     const { map } = testMap;
@@ -345,6 +362,13 @@ describe('while the user travels, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(31.29, 3);
   });
 
+  it('doesn’t move while the user is touching it', async () => {
+    const { map, travelTo } = await openStartedMap();
+    map.onGestureChange(true);
+    await travelTo(31.3);
+    expect(map.camera.position.latitude).toBeCloseTo(here.latitude, 5);
+  });
+
   it('stays where the user has dragged it', async () => {
     const { map, travelTo } = await openStartedMap();
     drag(map, 31.5);
@@ -413,6 +437,25 @@ describe('the people on the map', () => {
     await map.loader.reload();
     expect(shownIds()).toHaveLength(20);
     expect(shownIds()[0]).toBe(11);
+  });
+
+  it('include those around a pin that the user has opened', async () => {
+    const { map, shownIds } = await openMap([neighborAt(5, beijing.latitude)]);
+    void map.flyTo({ ...beijing, longitude: here.longitude }, 15);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(shownIds()).toEqual([5]);
+  });
+
+  it.each([
+    ['the map was opened', (map: HomeMap) => map.start()],
+    ['the filter was changed', (map: HomeMap) => map.loader.applyFilter()],
+  ])('appear immediately at the next start after %s', async (_, load) => {
+    const { map, services } = await openMap([neighborAt(5, here.latitude)]);
+    void load(map);
+    await vi.advanceTimersByTimeAsync(3000);
+    const restarted = new HomeMap(services, nearbyFilterOf(services));
+    await restarted.markers.restore();
+    expect(restarted.markers.shownPeople).toMatchObject([{ userId: 5 }]);
   });
 
   it('don’t include users whose avatar is under review', async () => {

@@ -34,7 +34,7 @@ class PinBackEnd {
     router.service(Product, {
       getShadowList: async () => {
         this.failIfOffline();
-        const list = [...this.pins];
+        const list = this.pins.map((pin) => ({ ...pin }));
         await this.beforeListResponse();
         return { list };
       },
@@ -88,6 +88,13 @@ describe('a pin (a place on the map where others see the user)', () => {
     expect(await pins.place(unplaced, shanghai)).toBe(true);
     expect(unplaced).toMatchObject({ position: shanghai, isOn: true });
     expect(pins.unplaced).toBeUndefined();
+  });
+
+  it('shows the name of its new city after the user has moved it there', async () => {
+    const { pins, placed } = await openPins();
+    await pins.place(placed, shanghai);
+    await vi.advanceTimersByTimeAsync(0);
+    expect(placed.city).toBe('上海');
   });
 
   it('becomes invisible to others when the user removes the pin', async () => {
@@ -196,6 +203,19 @@ it('a newly bought pin stays in the list when an older response arrives late', a
   oldResponse.resolve();
   await loadingOldList;
   expect(pins.list.map(({ number }) => number)).toEqual([701, 702, 703]);
+});
+
+it('a pin that the user has removed doesn’t return when an older response arrives late', async () => {
+  const { pins, placed, server } = await openPins();
+  const oldResponse = createDeferred();
+  server.beforeListResponse = () => oldResponse.promise;
+  const loadingOldList = pins.load();
+  await vi.advanceTimersByTimeAsync(0);
+  server.state = 'is offline';
+  await pins.remove(placed);
+  oldResponse.resolve();
+  await loadingOldList;
+  expect(placed).toMatchObject({ position: undefined, isOn: false });
 });
 
 it('a newly bought pin appears after a retry if the first request for the pins fails', async () => {
