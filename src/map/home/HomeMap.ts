@@ -82,7 +82,6 @@ export class HomeMap {
   close(): void {
     this.closing.abort();
     this.loader.close();
-    this.camera.stop();
   }
 
   locateMe(): Promise<void> {
