@@ -16,11 +16,11 @@ import {
   VoiceContent,
 } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
-import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { createCard } from '../../im/cards';
 import { seedBucket } from '../../media/media';
 import { webOrigins } from '../../settings';
+import { userNamed } from '../userNamed';
 
 /*
  * Functions that create the content of demo messages. The protocol has its own names for some types: a snap
@@ -118,7 +118,7 @@ export const sharedPost =
 export const sharedUser =
   (nickname: string): Content =>
   (backend) =>
-    createCard(backend, ShareUserContent.type, findUser(backend, nickname).id)!;
+    createCard(backend, ShareUserContent.type, userNamed(backend, nickname).id)!;
 
 /** A card that links to a place in the app. For any other position, use `location`. */
 export const sharedPlace =
@@ -128,9 +128,3 @@ export const sharedPlace =
     if (!found) throw new Error(`There is no place "${name}"`);
     return createCard(backend, ShareClubContent.type, found.id)!;
   };
-
-function findUser({ users }: Backend, nickname: string): User {
-  const user = [...users.all.values()].find(({ profile }) => profile.nickname === nickname);
-  if (!user) throw new Error(`There is no user "${nickname}"`);
-  return user;
-}

@@ -8,6 +8,7 @@ import type { Chats } from '../../im/chats';
 import type { Message } from '../../im/messageLog';
 import { textContent } from '../../im/textContent';
 import { seedBucket } from '../../media/media';
+import { userNamed } from '../userNamed';
 import type { Content } from './contents';
 import { groups, type SeedGroup } from './groups';
 import type { MessageDetails, SeedChat } from './SeedChat';
@@ -25,11 +26,7 @@ const MINUTES_BETWEEN_GROUP_MESSAGES = 3;
  */
 export function seedChats(backend: Backend, people: readonly User[]): void {
   const seeder = new ChatSeeder(backend);
-  const uidOf = (nickname: string) => {
-    const person = people.find(({ profile }) => profile.nickname === nickname);
-    if (!person) throw new Error(`There is no user "${nickname}"`);
-    return imUidOf(person.id);
-  };
+  const uidOf = (nickname: string) => imUidOf(userNamed(backend, nickname).id);
   const uids = people.map(({ id }) => imUidOf(id));
   const demoAccounts = uids.slice(0, 2);
   for (const uid of uids.slice(2)) backend.messenger.bots.add(uid);

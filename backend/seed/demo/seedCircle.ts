@@ -2,6 +2,7 @@ import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { DAY, MINUTE } from '../../clock';
 import type { Random } from '../random';
+import { userNamed } from '../userNamed';
 
 /** These people have no chat with the demo accounts, so that blocking them affects no conversation. */
 const blocked = ['余杭小赵', '光塔路老猫', 'Ben', 'Emil', '南山南', '小蓝'];
@@ -14,11 +15,7 @@ const album = ['spaniels', 'first-light', 'djembe', 'milky-way-tall', 'snowy-pea
 /** Fills a demo account's profile, and creates its relations and visitors. */
 export function seedCircle(backend: Backend, owner: User, people: User[], random: Random): void {
   fillProfile(backend, owner.id);
-  const idOf = (nickname: string) => {
-    const person = people.find(({ profile }) => profile.nickname === nickname);
-    if (!person) throw new Error(`No sample user is called ${nickname}`);
-    return person.id;
-  };
+  const idOf = (nickname: string) => userNamed(backend, nickname).id;
   const blockedIds = [...blocked, ...blocking].map(idOf);
   const friendlyIds = people.map(({ id }) => id).filter((id) => id !== owner.id && !blockedIds.includes(id));
   addFriends(backend, owner.id, friendlyIds, random);

@@ -1,0 +1,9 @@
+import type { User } from '../accounts/users';
+import type { Backend } from '../backend';
+
+/** Finds a demo user. Throws if the seed data contain a name that nobody has. */
+export function userNamed({ users }: Backend, nickname: string): User {
+  const user = [...users.all.values()].find(({ profile }) => profile.nickname === nickname);
+  if (!user) throw new Error(`There is no user "${nickname}"`);
+  return user;
+}
