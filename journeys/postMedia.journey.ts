@@ -76,15 +76,21 @@ describe('the full-screen viewer of a post’s photos', () => {
     await waitForPhoto(2);
   });
 
-  it('closes when the user drags the photo far enough down', async () => {
-    const { page, post, viewer, waitForPhoto, screenshot } = await openPhotoViewer();
-    const likeOnPage = post.getByRole('button', { name: zh.like }).first();
-    const wasLiked = (await likeOnPage.getAttribute('aria-pressed')) === 'true';
-    await viewer.getByRole('button', { name: zh.like }).tap();
+  it('closes only when the user drags the photo far enough down', async () => {
+    const { page, viewer, waitForPhoto, screenshot } = await openPhotoViewer();
     await screenshot('viewer');
     await drag(page, [180, 400], [180, 450], { restMs: 150 });
     await waitForPhoto(1);
     await drag(page, [180, 400], [180, 600]);
+    await viewer.waitFor({ state: 'detached' });
+  });
+
+  it('updates the like button on the post’s page', async () => {
+    const { page, post, viewer } = await openPhotoViewer();
+    const likeOnPage = post.getByRole('button', { name: zh.like }).first();
+    const wasLiked = (await likeOnPage.getAttribute('aria-pressed')) === 'true';
+    await viewer.getByRole('button', { name: zh.like }).tap();
+    await page.goBack();
     await viewer.waitFor({ state: 'detached' });
     expect(await likeOnPage.getAttribute('aria-pressed')).toBe(String(!wasLiked));
   });

@@ -54,8 +54,10 @@ it('stored messages are still there after a restart of the app', async () => {
 it('a search finds stored messages', async () => {
   const { page } = await openStorePage();
   await receive(page, 3);
-  const hits = await page.evaluate(() => window.messageStore.openStore!.call('search', 'message'));
-  expect(hits).toHaveLength(1);
+  const search = (keyword: string) =>
+    page.evaluate((text) => window.messageStore.openStore!.call('search', text), keyword);
+  expect(await search('message 2')).toMatchObject([{ searchableWord: 'message 2' }]);
+  expect(await search('message 4')).toEqual([]);
 });
 
 it('a batch of messages is stored completely or not at all if the app is killed', async () => {
