@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { startTestLogin } from '@/account/testAccount';
 import { UserConnect as UserConnectApi } from '@/api/client/user';
 import { UserBanType, UserConnect } from '@/api/schema/gen/user/v1/user_pb';
+import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
 import { overlay } from '@/ui_kit/feedback/overlay';
@@ -27,7 +28,7 @@ const endSession = (): object => {
 interface TestServer {
   /** Handles the request to delete the account. */
   deregister: (request: object) => object;
-  bans?: object[];
+  bans?: object[] | Promise<object[]>;
 }
 
 /** Starts the app for a user with an unsent draft, and opens the page to delete the account. */
@@ -36,7 +37,7 @@ async function openDeletion({ deregister, bans = [] }: TestServer) {
     // Each test needs its own token, because the API client remembers the last session that has ended.
     preferences: { token: crypto.randomUUID(), user_status: 1 },
     replies: { profile: { userId: 9, imUid: 'quon-9' } },
-    user: { getBanInfoList: () => ({ list: bans }), deregister },
+    user: { getBanInfoList: async () => ({ list: await bans }), deregister },
     // Any other request finds out that the session has ended.
     otherServices: (router) => router.service(UserConnect, { getConnectInfo: endSession }),
   });
@@ -105,6 +106,21 @@ describe('deleting an account', () => {
     expect(isLoggedIn()).toBe(false);
     expect(calls).not.toContain('Logout');
     await untilLogoutExplained(t('accountDeleted'));
+  });
+
+  it('isn’t offered to the next user if the user is logged out during the check for bans', async () => {
+    const bans = createDeferred<object[]>();
+    const { services, deletion, calls } = await openDeletion({ deregister: refuse, bans: bans.promise });
+    const { currentUser } = services;
+    deletion.choose('leaveReasonPrivacy');
+    void deletion.delete();
+    await vi.waitFor(() => expect(calls).toContain('GetBanInfoList'));
+    await currentUser.logout({ message: 'expired' });
+    await untilLogoutExplained('expired');
+    await currentUser.setToken('token of the next user');
+    bans.resolve([]);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(navigator.openLayers).toMatchObject([{ name: '/login_login_main' }]);
   });
 
   it('sends the custom reason text only if "Other reason" is selected', async () => {
