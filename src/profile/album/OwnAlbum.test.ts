@@ -53,6 +53,23 @@ describe('adding a photo to the private album', () => {
     expect(overlay.toast?.text).toBe(t('albumPhotoNotSaved'));
   });
 
+  it('offers a retry if the server refuses the uploaded photo', async () => {
+    const { album, path, server } = await startWithPhoto();
+    server.refusesUpdates = true;
+    await album.add(path);
+    expect(album.photos).toEqual([{ picture: path, hasFailed: true }]);
+  });
+
+  it('is retried if the user chooses the same photo again after a failure', async () => {
+    const { album, albums, path } = await startWithPhoto();
+    upload.mockRejectedValueOnce(new Error('Connection lost'));
+    await album.add(path);
+    const adding = album.add(path);
+    expect(album.photos).toEqual([{ picture: path, hasFailed: false }]);
+    await adding;
+    expect(albums.at(-1)?.privateAlbum).toEqual([first, second, uploadedPath]);
+  });
+
   it('can still be retried after the album has been reloaded', async () => {
     const { album, albums, path } = await startWithPhoto();
     upload.mockRejectedValueOnce(new Error('Connection lost'));
@@ -88,9 +105,10 @@ describe('adding a photo to the private album', () => {
   });
 
   it('is canceled if the user removes the photo during its upload', async () => {
-    const { album, albums, path } = await startWithPhoto();
+    const { services, album, albums, path } = await startWithPhoto();
     const adding = album.add(path);
     await album.remove(path);
+    expect(submissionsOf(services).hasPending).toBe(false);
     await adding;
     expect(album.photos).toEqual([]);
     expect(albums).toEqual([]);

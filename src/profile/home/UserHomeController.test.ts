@@ -5,6 +5,7 @@ import { UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
+import { SessionScope } from '@/app/session/SessionScope';
 import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { relativeTimeText } from '@/app/timeLabels';
@@ -29,6 +30,21 @@ describe('the history of visited profiles', () => {
   it('contains a user after a visit to their profile', async () => {
     const { services } = await openTestHome();
     await expect.poll(() => footprintIds(services)).toEqual([owner.userId]);
+  });
+
+  it('doesn’t contain a profile that arrives after another user has logged in', async () => {
+    const { services, home, server } = await openTestHome({ userId: deletedUserId });
+    const response = createDeferred();
+    server.profileDelay = response.promise;
+    home.profile.setPage({ userId: owner.userId });
+    const loading = home.load();
+    await expect.poll(() => server.calls).toContain('homepage');
+    services.currentUser.session.abort();
+    services.currentUser.session = new SessionScope();
+    await services.currentUser.setUserId(8);
+    response.resolve();
+    await loading;
+    expect(await footprintIds(services)).toEqual([]);
   });
 
   it('doesn’t contain the user’s own profile', async () => {
@@ -61,6 +77,24 @@ describe('a visit to another user’s page', () => {
       enterState('resumed');
     };
     expect(await countVisits(leaveBriefly)).toBe(0);
+  });
+
+  it('is counted only once, even if the visitor returns from another page', async () => {
+    const { countVisits, cover, uncover } = await openTestHome();
+    const openChat = () => {
+      cover();
+      uncover();
+    };
+    expect(await countVisits(openChat)).toBe(0);
+  });
+
+  it('is counted only once, even if the visitor blocks the page’s owner', async () => {
+    const { countVisits, people, server } = await openTestHome();
+    const block = () => {
+      server.profile = { isBlocking: true };
+      people.patch({ userId: owner.userId, isBlocking: true });
+    };
+    expect(await countVisits(block)).toBe(0);
   });
 
   it('is counted only once, even if the visitor opens and closes a photo there', async () => {
@@ -134,6 +168,13 @@ describe('the page of another user', () => {
     oldRequest.reject(new ConnectError('', Code.Internal));
     await oldLoad;
     expect(home.hasFailed).toBe(false);
+  });
+
+  it('counts the visitor as a follower after a tap on the follow button', async () => {
+    const { home } = await openTestHome();
+    expect(home.followCounts.reply?.followerCount).toBe(0);
+    await home.toggleFollow();
+    await expect.poll(() => home.followCounts.reply?.followerCount).toBe(1);
   });
 
   it('reloads after the visitor has unblocked the page’s owner', async () => {
