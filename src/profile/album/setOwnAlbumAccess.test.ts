@@ -38,3 +38,20 @@ describe('the user’s private album', () => {
     await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);
   });
 });
+
+describe('the list of people who may view the user’s private album', () => {
+  it.each([
+    ['loses a person when the user ends their access', { refusesChanges: false, listed: [] }],
+    [
+      'keeps a person if the server refuses to end their access',
+      { refusesChanges: true, listed: [owner.userId] },
+    ],
+  ])('%s', async (_, { refusesChanges, listed }) => {
+    const { services, server } = await openTestHome();
+    const { controller: settings } = openController(() => new AlbumSettingsController(services));
+    await expect.poll(() => settings.allowedPeople.items).toEqual([owner.userId]);
+    server.refusesChanges = refusesChanges;
+    await settings.revoke(owner.userId);
+    expect(settings.allowedPeople.items).toEqual(listed);
+  });
+});

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { checkAvatarFace } from '@/account/face/checkAvatarFace';
 import { submitLateFace } from '@/account/face/submitLateFace';
 import { FriendshipPurpose, Mbti } from '@/api/schema/gen/user/v1/user_pb';
+import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
 import { SessionScope } from '@/app/session/SessionScope';
@@ -98,6 +99,16 @@ describe('the profile editor', () => {
     // The app retries the save in the background.
     await mutationQueueOf(services).flush();
     expect(overlay.toast).toBeUndefined();
+  });
+
+  it('still shows edits that were saved offline when it is opened again', async () => {
+    const { services, editor, server } = await startLoadedEditor();
+    server.isUnreachable = true;
+    editor.change({ height: 180 });
+    await editor.save();
+    const { controller: reopened } = openController(() => new ProfileEditController(services, vi.fn()));
+    await vi.waitFor(() => expect(reopened.profile?.height).toBe(180));
+    expect(reopened.hasChanges).toBe(false);
   });
 
   it('sends the edits of two saves together if the phone was offline', async () => {
@@ -220,6 +231,18 @@ describe('an unsaved profile draft', () => {
     expect(editor.profile!.avatar).toBe(serverProfile.avatar);
   });
 
+  it('is removed when the user discards it', async () => {
+    const { services } = await startTestEditor();
+    await leaveDraft(services, { intro: '周末徒步' });
+    const { editor, leave } = await openEditor(services);
+    await vi.waitFor(() => expect(editor.profile!.intro).toBe('周末徒步'));
+    const leaving = editor.confirmLeave();
+    navigator.close(navigator.top!, true);
+    await leaving;
+    leave();
+    await vi.waitFor(async () => expect(await services.cache.readMap('7_profile_draft')).toBeUndefined());
+  });
+
   it('is removed once the profile is saved', async () => {
     const { services, server } = await startTestEditor();
     await leaveDraft(services, { intro: '周末徒步' });
@@ -227,6 +250,7 @@ describe('an unsaved profile draft', () => {
     await vi.waitFor(() => expect(second.editor.profile!.intro).toBe('周末徒步'));
     await second.editor.save();
     second.leave();
+    await vi.waitFor(async () => expect(await services.cache.readMap('7_profile_draft')).toBeUndefined());
 
     server.profile = Promise.resolve({ ...serverProfile, intro: '想去海边' });
     const third = await openEditor(services);

@@ -3,7 +3,7 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx';
 import { MIN_NICKNAME_LENGTH } from '@/account/profile/nickname';
 import { cachedReply } from '@/api/client/cachedReply';
 import { User } from '@/api/client/user';
-import { type GetInfoReply, GetInfoReplySchema, Mbti } from '@/api/schema/gen/user/v1/user_pb';
+import { type GetInfoReply, GetInfoReplySchema } from '@/api/schema/gen/user/v1/user_pb';
 import { isUnderReview } from '@/app/addresses';
 import type { Disposer } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -197,7 +197,6 @@ export class ProfileEditController {
       if (avatarUrl) currentUser.profile.avatar = avatarUrl;
     });
     peopleOf(this.services).patch({ userId: this.userId, backgroundImage, intro });
-    // The user can change their personality type, but not clear it.
-    if (mbti !== Mbti.UNKNOWN) await store.setInt('my_mbti', mbti);
+    await store.setInt('my_mbti', mbti);
   }
 }
