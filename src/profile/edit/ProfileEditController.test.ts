@@ -14,6 +14,7 @@ import { uploadImage } from '@/media/upload/uploadImage';
 import { peopleOf } from '@/people/People';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { ProfileEditController } from './ProfileEditController';
+import { restoreDraftOnRefusal } from './restoreDraftOnRefusal';
 import { serverProfile, startTestEditor } from './startTestEditor';
 
 vi.mock('@/account/face/checkAvatarFace', () => ({ checkAvatarFace: vi.fn() }));
@@ -229,6 +230,20 @@ describe('an unsaved profile draft', () => {
     const { editor } = await openEditor(services);
     await vi.waitFor(() => expect(editor.profile!.intro).toBe('周末徒步'));
     expect(editor.profile!.avatar).toBe(serverProfile.avatar);
+  });
+
+  it('contains edits that were saved offline and later refused by the server', async () => {
+    const { services, editor, server } = await startLoadedEditor();
+    restoreDraftOnRefusal(services);
+    server.isUnreachable = true;
+    editor.change({ intro: '周末徒步' });
+    await editor.save();
+    server.isUnreachable = false;
+    server.refusesUpdates = true;
+    await mutationQueueOf(services).flush();
+    const { editor: reopened } = await openEditor(services);
+    await vi.waitFor(() => expect(reopened.profile!.intro).toBe('周末徒步'));
+    expect(reopened.hasChanges).toBe(true);
   });
 
   it('is removed when the user discards it', async () => {
