@@ -100,6 +100,16 @@ describe('opening a page that is already open', () => {
     expect(navigator.top).toBe(chat);
   });
 
+  it('doesn’t close the login page if the session ends while the user is asked to discard input', async () => {
+    openBensChat();
+    void openUser(4);
+    const endSession = vi.fn(() => navigator.replaceAll('/other_splash'));
+    navigator.top!.confirmLeave = endSession;
+    await openChat('ben');
+    await endSession.mock.results[0]!.value;
+    expect(navigator.currentRouteName).toBe('/other_splash');
+  });
+
   it('returns to the open map of the same place, but opens a new map for another place', () => {
     const showPlace = (hisLatCode: number, hisLngCode: number) =>
       navigator.openPage('/other_common_map_show', { hisLatCode, hisLngCode });
@@ -223,6 +233,21 @@ describe('a page or sheet whose code loads on demand', () => {
     expect(await photo).toBe('photo');
   });
 
+  it.each(['loads', 'fails to load'])(
+    'doesn’t appear if the user leaves before its code %s',
+    async (outcome) => {
+      const code = createDeferred<LoadedCode>();
+      navigator.showOpenFailure = vi.fn();
+      const photo = navigator.openLazy({ kind: 'page' }, () => code.promise).catch(() => {});
+      navigator.back();
+      if (outcome === 'loads') code.resolve({ default: view });
+      else code.reject(new Error('offline'));
+      await photo;
+      expect(navigator.layers).toHaveLength(1);
+      expect(navigator.showOpenFailure).not.toHaveBeenCalled();
+    },
+  );
+
   it('opens only once with `loadThenOpen`, even after a double tap', async () => {
     const code = createDeferred();
     const tap = () =>
@@ -272,6 +297,8 @@ describe('a page’s controller', () => {
     }));
     page.mountView('');
     await navigator.replaceAll('/other_splash');
+    // A second tap on a page's close button closes the page again during its exit animation.
+    navigator.close(page);
     expect(calls).toEqual(['listener removed', 'closed']);
     expect(navigator.layers.map(({ name }) => name)).toEqual(['/other_splash']);
   });
@@ -288,9 +315,22 @@ describe('a page’s controller', () => {
     const cover = page.mountView('');
     cover();
     expect(calls).toEqual(['visible', 'hidden']);
-    page.mountView('');
+    const unmount = page.mountView('');
     navigator.close();
+    unmount();
     expect(calls).toEqual(['visible', 'hidden', 'visible', 'hidden']);
+  });
+
+  it('doesn’t start again when a closed page is rendered for its exit animation', () => {
+    const ready = vi.fn();
+    const onVisible = vi.fn();
+    void openUser(2);
+    const page = navigator.top!;
+    page.controller('', () => ({ ready, onVisible }));
+    navigator.close();
+    page.mountView('');
+    expect(ready).not.toHaveBeenCalled();
+    expect(onVisible).not.toHaveBeenCalled();
   });
 });
 
