@@ -166,6 +166,38 @@ it('a post gets the visibility that the user chose last, even if requests get lo
   expect(mutationQueue.pendingValue('visible', POST)).toBeUndefined();
 });
 
+it('the value that another device has set is shown if this phone’s own change arrives too late', async () => {
+  const { mutationQueue } = start();
+  const { PUBLIC, ONLY_FOLLOWERS, PRIVATE } = PostVisible;
+  const shown: PostVisible[] = [];
+  mutationQueue.subscribe('visible', (_, visible) => shown.push(visible));
+  const modifyVisible = vi.fn(() => Promise.reject(new ConnectError('', Code.Unavailable)));
+  fakeApi(({ service }) => service(Post, { getDetail: () => ({ visible: PRIVATE }), modifyVisible }));
+  void mutationQueue.mutate('visible', POST, { from: PUBLIC, to: ONLY_FOLLOWERS });
+  await pass(RETRY_MS);
+  expect(shown).toEqual([ONLY_FOLLOWERS, PRIVATE]);
+  expect(modifyVisible).toHaveBeenCalledOnce();
+});
+
+it('two photos that are added to the private album at the same time are both saved', async () => {
+  const { mutationQueue } = start();
+  let privateAlbum: string[] = [];
+  fakeApi(({ service }) =>
+    service(User, {
+      getInfo: () => ({ privateAlbum }),
+      updateAlbum(request) {
+        privateAlbum = request.privateAlbum;
+        return {};
+      },
+    }),
+  );
+  const photos = ['one.jpg', 'two.jpg'];
+  await Promise.all(
+    photos.map((photo) => mutationQueue.mutate('albumPhoto', photo, { from: '', to: photo })),
+  );
+  expect(privateAlbum).toEqual(photos);
+});
+
 it('a failed request is retried at longer and longer intervals', async () => {
   const { tapLike, calls } = start(...Array<Answer>(99).fill('lose reply'));
   tapLike(true);
@@ -230,6 +262,16 @@ it('changes that weren’t sent before a logout are sent after the next login', 
   expect(calls).toEqual(['like']);
   await restart().mutationQueue.flush();
   expect(calls).toEqual(['like', 'like']);
+});
+
+it('a change that the server confirms after a logout isn’t stored on the phone', async () => {
+  const { logOut, tapLike, stored, deliverReply } = start('delay reply');
+  tapLike(true);
+  await pass(DEBOUNCE_MS);
+  void logOut();
+  deliverReply();
+  await pass(0);
+  expect(stored).toEqual({ pending: '[]', confirmed: '[]' });
 });
 
 describe('a change that the server has confirmed', () => {

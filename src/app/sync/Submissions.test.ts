@@ -79,6 +79,36 @@ it('an unfinished submission is kept for the next login when the user logs out',
   expect(submissions.hasPending).toBe(true);
 });
 
+it('an item that the server creates after a logout isn’t shown to the next user', async () => {
+  const { submissions, logOut } = await openSubmissions();
+  const onSuccess = vi.fn();
+  const send = async () => {
+    logOut();
+    return 'created';
+  };
+  await submissions.submit({ name: 'test', send, findExisting: findNothing, onSuccess }, 'input');
+  expect(onSuccess).not.toHaveBeenCalled();
+});
+
+it('a submission stays pending until the next login if the session has expired', async () => {
+  const { submissions } = await openSubmissions();
+  const rollback = vi.fn();
+  const send = () => Promise.reject(new ConnectError('', Code.Unauthenticated));
+  await submissions.submit({ name: 'test', send, findExisting: findNothing, rollback }, 'input');
+  expect(rollback).not.toHaveBeenCalled();
+  expect(submissions.isPending('test', 'input')).toBe(true);
+});
+
+it('the user gets the input of a submission back if it fails unexpectedly', async () => {
+  const { submissions } = await openSubmissions();
+  const rollback = vi.fn();
+  const send = () => Promise.reject(new Error('The photo can’t be read'));
+  const kind = { name: 'test', send, findExisting: findNothing, rollback };
+  await expect(submissions.submit(kind, 'input')).rejects.toThrow('photo');
+  expect(rollback).toHaveBeenCalledOnce();
+  expect(submissions.hasPending).toBe(false);
+});
+
 it('a logout stops the app from retrying a submission that got no reply', async () => {
   const { submissions, logOut } = await openSubmissions();
   const send = vi.fn(sendWithoutReply);
