@@ -35,6 +35,14 @@ describe('the user’s position', () => {
     expect(phone.locate).toHaveBeenCalledTimes(2);
   });
 
+  it('is requested again if the phone’s clock was set back', async () => {
+    const { location, phone } = await startLocation();
+    await location.locate();
+    vi.setSystemTime(Date.now() - 60 * 60_000);
+    await location.locate();
+    expect(phone.locate).toHaveBeenCalledTimes(2);
+  });
+
   it('is rounded before it is stored', async () => {
     const { location, store } = await startLocation();
     expect(await location.locate()).toEqual({ latitude: 39.123457, longitude: 117.765432 });
@@ -109,6 +117,16 @@ describe('the data that the app sends to the server', () => {
     expect(await reportPosition()).toEqual(withoutPosition);
   });
 
+  it('contains no position after the user has revoked the permission in the browser’s settings', async () => {
+    const { services, reportPosition } = await startReporting({ isLocatable: true });
+    const { positioning } = services.device;
+    const onPermissionChange = vi.spyOn(positioning, 'onPermissionChange');
+    await services.location.start();
+    vi.spyOn(positioning, 'isAllowed').mockResolvedValue(false);
+    await onPermissionChange.mock.calls[0]![0]();
+    expect(await reportPosition()).toEqual(withoutPosition);
+  });
+
   it('contains no position if the user revoked the permission while the app was closed', async () => {
     const { reportPosition } = await startReporting({ isLocatable: false });
     expect(await reportPosition()).toEqual(withoutPosition);
@@ -118,10 +136,15 @@ describe('the data that the app sends to the server', () => {
 describe('the dialog that asks for the location permission', () => {
   it('appears even if the app is just checking the permission in the background', async () => {
     const { location, phone } = await startLocation({ permission_location: true });
-    phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? true : undefined));
+    const answer = createDeferred<boolean>();
+    phone.isAllowed.mockImplementation(async ({ mayAsk }) => (mayAsk ? answer.promise : undefined));
     const silentCheck = location.checkPermission({ mayAsk: false });
-    expect(await location.checkPermission()).toBe(true);
+    const check = location.checkPermission();
     expect(await silentCheck).toBe(false);
+    expect(location.isRequestingPermission).toBe(true);
+
+    answer.resolve(true);
+    expect(await check).toBe(true);
     expect(location.isRequestingPermission).toBe(false);
   });
 
