@@ -11,7 +11,7 @@ const DELIVERY_MS = 2000;
 
 /** Shows a dialog for each order that the server has confirmed as paid, one after the other. */
 export class PaidOrderDialogs {
-  /** The number of the order whose dialog is open. */
+  /** The number of the order whose dialog was opened last. */
   private shownNumber = '';
 
   private readonly showing = new SingleFlight(async () => {
@@ -40,7 +40,6 @@ export class PaidOrderDialogs {
     this.shownNumber = number;
     await showTipDialog(deliveryMessage ?? t('paymentCompletedHint'), { title: t('paymentCompleted') });
     await this.orders.remove(number);
-    this.shownNumber = '';
     if (!deliveryMessage) this.retryRefresh(product).catch(this.services.reportError);
   }
 

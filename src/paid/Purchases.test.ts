@@ -157,6 +157,18 @@ it('the one-time offer for new users disappears after the user has bought it', a
   expect(await open()).toEqual(regularPlans);
 });
 
+it.each([
+  ['closes after the user has bought a membership', MEMBERSHIP, 1],
+  ['stays open when a payment for Sparks (the app’s currency) is confirmed', SPARKS, 0],
+])('the page that sells memberships %s', async (_, product, closeCount) => {
+  const { services, paid, buy } = await openShop(weChatReports.payment);
+  const leave = vi.fn();
+  openController(() => new VipPurchaseController(services, leave));
+  paid.add('no-1');
+  expect(await buy(product)).toBe(true);
+  expect(leave).toHaveBeenCalledTimes(closeCount);
+});
+
 it('the dialog about a paid order doesn’t appear after the user has logged out', async () => {
   const { services, paid, buy } = await openShop(weChatReports.payment);
   // The dialog shows the new balance, so the app loads it first.
@@ -173,6 +185,7 @@ it('the dialog about a paid order doesn’t appear after the user has logged out
   respond();
   await vi.advanceTimersByTimeAsync(0);
   expect(navigator.openLayers).toEqual([]);
+  expect(getCoin).toHaveBeenCalledOnce();
 });
 
 describe('a payment that the payment app hasn’t reported', () => {

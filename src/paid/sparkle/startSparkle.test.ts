@@ -1,7 +1,9 @@
 import { timestampFromMs } from '@bufbuild/protobuf/wkt';
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { expect, it, vi } from 'vitest';
+import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
+import { navigator } from '@/app/navigation/Navigator';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { callCountdownOf } from './CallCountdown';
@@ -73,4 +75,31 @@ it('starting a Sparkle (a paid promotion) costs nothing if one is already runnin
   const { services } = await startTestApp({ backEnd });
   expect(await startSparkle(services, CallDuration.HalfHour)).toBe(true);
   expect(startCall).not.toHaveBeenCalled();
+});
+
+it('starting a Sparkle (a paid promotion) updates the user’s balance', async () => {
+  const { services } = await startTestApp({
+    preferences: { token: 'token-7' },
+    replies: { profile: { userId: 7, imUid: 'quon-7' } },
+    backEnd(router) {
+      router.service(Call, { startCall: () => ({}), getCallInfoByUser: () => ({ hasCalling: false }) });
+      router.service(Product, { getCoin: () => ({ coin: 12 }) });
+    },
+  });
+  expect(await startSparkle(services, CallDuration.HalfHour)).toBe(true);
+  await expect.poll(() => services.store.getDouble('7_spark_balance')).toBe(12);
+});
+
+it('a user who can’t pay for a Sparkle (a paid promotion) is offered more of the app’s currency', async () => {
+  const backEnd = (router: ConnectRouter) =>
+    router.service(Call, {
+      startCall() {
+        throw new ConnectError('扣费失败', Code.FailedPrecondition);
+      },
+      getCallInfoByUser: () => ({ hasCalling: false }),
+    });
+  const { services } = await startTestApp({ backEnd });
+  expect(await startSparkle(services, CallDuration.HalfHour)).toBe(false);
+  expect(navigator.top?.kind).toBe('dialog');
+  navigator.close(navigator.top!, false);
 });

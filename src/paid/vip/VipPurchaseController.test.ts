@@ -43,6 +43,12 @@ it('the selected membership plan stays selected when a special offer loads', asy
   expect(page.checkout.hasAgreed).toBe(true);
 });
 
+it('the membership plans stay in the same order when the page reloads', async () => {
+  const { page } = await openPage(DAY_SECONDS, DAY_SECONDS);
+  await page.load();
+  expect(page.plans).toEqual([newcomerPlan, ...regularPlans]);
+});
+
 it('a selected special offer stays selected if the offers fail to reload', async () => {
   const { page } = await openPage(DAY_SECONDS, 'unavailable');
   await page.load();
