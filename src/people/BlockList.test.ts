@@ -75,6 +75,28 @@ describe('the block list', () => {
     expect(blockedPeople((await openApp({ offline: true })).services)).toEqual([carl]);
   });
 
+  it('no longer contains a person whom the user has unblocked on another device', async () => {
+    const { blocks } = world.backend.relations;
+    blocks.add(ann.id, ben.id);
+    const { services } = await openApp();
+    await blockListOf(services).refresh();
+    expect(blockedPeople(services)).toEqual([ben]);
+    blocks.remove(ann.id, ben.id);
+    await blockListOf(services).refresh();
+    expect(blockedPeople(services)).toEqual([]);
+  });
+
+  it('no longer contains a person whom the user unblocks offline', async () => {
+    world.backend.relations.blocks.add(ann.id, ben.id);
+    await blockListOf((await openApp()).services).refresh();
+    const { services } = await openApp({ offline: true });
+    expect(blockedPeople(services)).toEqual([ben]);
+    const people = peopleOf(services);
+    people.merge({ userId: ben.id, imUid: ben.uid });
+    void people.unblock(ben.id);
+    expect(blockedPeople(services)).toEqual([]);
+  });
+
   it('still contains a person after a restart whom the user has blocked while the list was loading', async () => {
     const { interceptor, answered, release } = delayBlockList();
     const { services } = await openApp({ interceptors: [interceptor] });

@@ -153,6 +153,15 @@ describe('People.merge', () => {
     expect(people.get(5)).toMatchObject({ nickname: '五', alias: '小五', isFollowing: true });
   });
 
+  it('doesn’t restore an old alias when a response contains both of the person’s ids again', () => {
+    const { people } = start();
+    people.merge({ uid: 'quon-5', remark: '小五' });
+    people.merge({ userId: 5, imUid: 'quon-5' });
+    people.patch({ userId: 5, alias: '老五' });
+    people.merge({ userId: 5, imUid: 'quon-5', nickname: '五' });
+    expect(people.get(5).alias).toBe('老五');
+  });
+
   it('uses a cached response only to fill in missing fields', () => {
     const { people } = start();
     const outdated = { isBlocking: true, isInvalid: true, isActive: true, onlineTime: '在线' };
