@@ -178,11 +178,12 @@ export class ImController implements ImSession {
 
   /**
    * If another device uses the account, offers to take the account back. Returns whether the account can be
-   * used here.
+   * used here. That isn't the case after a logout, which closes the dialog.
    */
   async offerToReclaimSession(): Promise<boolean> {
+    const { signal } = this.services.currentUser.session;
     if (this.isUsedOnOtherDevice) await showReconnectDialog(() => this.login.reclaimSession());
-    return !this.isUsedOnOtherDevice;
+    return !signal.aborted && !this.isUsedOnOtherDevice;
   }
 
   /** Opens the account's database. Returns false until the phone has a token for the IM server. */

@@ -4,6 +4,8 @@ import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { sendWithErrorToast } from './sendWithErrorToast';
 import {
   type AppWorld,
   ann,
@@ -60,6 +62,14 @@ describe('when a login on a second device disconnects the first phone', () => {
     await takeAccountBack();
     expect(app.im.isUsedOnOtherDevice).toBe(false);
     await other.closed();
+  });
+
+  it('the first phone sends no message and shows no error if the user is logged out instead', async () => {
+    overlay.closeToast();
+    const card = sendWithErrorToast(app.services, { userId: ben.id, imUid: ben.uid }, text('hi'));
+    await app.services.currentUser.logout({ message: 'expired' });
+    expect(await card).toBe(false);
+    expect(overlay.toast).toBeUndefined();
   });
 
   it('the first phone loads missed messages and profile changes when it reconnects', async () => {
