@@ -1,4 +1,3 @@
-import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { User } from '@/api/client/user';
 import { createDeferred } from '@/app/createDeferred';
@@ -15,6 +14,7 @@ import {
   ben,
   chatWith,
   eventually,
+  neverSync,
   type Person,
   PhoneStorage,
   setAppState,
@@ -92,8 +92,6 @@ describe('the banner for a new message', () => {
     const first = await world.startApp(ann, { phoneStorage });
     await eventually(() => expect(first.im.syncCount).toBe(1));
     await first.im.connection.disconnect();
-    const neverSync: Interceptor = (next) => (call) =>
-      call.method.name === 'Sync' ? new Promise(() => {}) : next(call);
     const second = await world.startApp(ann, { phoneStorage, interceptors: [neverSync] });
     world.say(ben, ann, 'hi');
     await eventually(() => expect(bannerText()).toBe('hi'));

@@ -24,6 +24,10 @@ export const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 /** Gives unwanted effects time to happen, before the test checks that they haven't. */
 export const waitForUnwantedEffects = () => new Promise((resolve) => setTimeout(resolve, 300));
 
+/** For `startApp`: the server never answers the conversation sync. */
+export const neverSync: Interceptor = (next) => (call) =>
+  call.method.name === 'Sync' ? new Promise(() => {}) : next(call);
+
 export type Person = ReturnType<TestChats['createUser']>;
 export type TestApp = Awaited<ReturnType<AppWorld['openApp']>>;
 
