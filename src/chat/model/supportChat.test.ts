@@ -68,7 +68,8 @@ describe('the support bot', () => {
       navigator.close(navigator.top, true);
       await toggled;
     };
-    await eventually(() => expect(takeOver?.action).toBe('人工接管'));
+    await eventually(() => expect(takeOver?.isOn).toBe(false));
+    expect(takeOver!.action).toBe('人工接管');
     await toggleAndConfirm();
     expect(support.isTakenOver(ben.id)).toBe(true);
     await toggleAndConfirm();

@@ -117,8 +117,10 @@ describe('AccountSwitches.refresh', () => {
     const closePage = openPage();
     expect(shown).toBeUndefined();
     await eventually(() => expect(shown).toBe(false));
-
     closePage();
+    // The refresh may still be loading other switches. Until it ends, no new refresh starts.
+    await switches.refresh();
+
     changeOnServer({ hiddenMap: true });
     openPage();
     expect(shown).toBe(false);
