@@ -22,6 +22,9 @@ export default defineConfig({
     // Long enough for a busy machine: only a test that hangs should time out.
     testTimeout: 30_000,
     hookTimeout: 30_000,
+    // `vitest.setup.ts` sets the same limit for `vi.waitFor`.
+    expect: { poll: { timeout: 15_000 } },
+    setupFiles: 'vitest.setup.ts',
     // The gRPC library throws this error outside of any call when a server stops while the connection to it is idle.
     onUnhandledError: ({ message }) => !message.includes('GOAWAY without any open streams'),
   },

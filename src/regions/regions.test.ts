@@ -96,7 +96,7 @@ describe('the name of a region', () => {
   beforeAll(async () => {
     await texts.use('en');
     // The first call only starts to load the English names.
-    await vi.waitFor(() => expect(regionName('杭州')).toBe('Hangzhou'), 15_000);
+    await vi.waitFor(() => expect(regionName('杭州')).toBe('Hangzhou'));
   });
   afterAll(() => texts.use('zh'));
 

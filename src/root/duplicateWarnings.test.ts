@@ -77,9 +77,8 @@ const draftActions = {
  * and closes it. Only the button in the dialog can close it.
  */
 async function dismissDuplicateWarning(content: string) {
-  await vi.waitFor(
-    () => expect(navigator.top?.props).toMatchObject({ title: '之前的版本可能已经发布', content }),
-    { timeout: 10_000 },
+  await vi.waitFor(() =>
+    expect(navigator.top?.props).toMatchObject({ title: '之前的版本可能已经发布', content }),
   );
   expect(navigator.isBlocked).toBe(true);
   navigator.close(navigator.top!);

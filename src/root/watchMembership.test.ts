@@ -6,8 +6,6 @@ import { watchMembership } from './watchMembership';
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] }));
 afterEach(() => void vi.useRealTimers());
 
-const BUSY_MACHINE = { timeout: 10_000 };
-
 let logins = 0;
 
 /** Opens the app for a user with this membership level, or 0 for a user without a membership. */
@@ -25,21 +23,21 @@ async function openApp(vipLevel: number) {
 
 it('the app notices within minutes that the user’s paid membership has expired', async () => {
   const { currentUser, membership } = await openApp(1);
-  await vi.waitFor(() => expect(currentUser.membership.valid).toBe(true), BUSY_MACHINE);
+  await vi.waitFor(() => expect(currentUser.membership.valid).toBe(true));
   membership.valid = false;
   vi.advanceTimersByTime(5 * 60_000);
-  await vi.waitFor(() => expect(currentUser.isVip).toBe(false), BUSY_MACHINE);
+  await vi.waitFor(() => expect(currentUser.isVip).toBe(false));
 });
 
 it('the app notices that the user’s paid membership has expired when the user returns', async () => {
   const { currentUser, membership, enterState } = await openApp(1);
-  await vi.waitFor(() => expect(currentUser.membership.valid).toBe(true), BUSY_MACHINE);
+  await vi.waitFor(() => expect(currentUser.membership.valid).toBe(true));
   enterState('hidden');
   membership.valid = false;
   vi.advanceTimersByTime(5 * 60_000);
   expect(currentUser.isVip).toBe(true);
   enterState('resumed');
-  await vi.waitFor(() => expect(currentUser.isVip).toBe(false), BUSY_MACHINE);
+  await vi.waitFor(() => expect(currentUser.isVip).toBe(false));
 });
 
 it('the app requests no membership details for a user who isn’t a member', async () => {

@@ -31,7 +31,7 @@ describe('the search for regions in English', () => {
   beforeAll(async () => {
     await texts.use('en');
     // The first call loads the English names.
-    await vi.waitFor(() => expect(regionName('日本')).toBe('Japan'), 15_000);
+    await vi.waitFor(() => expect(regionName('日本')).toBe('Japan'));
   });
   afterAll(() => texts.use('zh'));
 

@@ -71,5 +71,5 @@ it('an expired special offer disappears when the user returns to the app after a
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 24 * 60 * 60_000);
   onTestFinished(() => clock.mockRestore());
   enterState('resumed');
-  await expect.poll(() => page.plans, { timeout: 10_000 }).toEqual(regularPlans);
+  await expect.poll(() => page.plans).toEqual(regularPlans);
 });

@@ -68,7 +68,7 @@ describe('the publish page', () => {
     const cropPage = navigator.top;
     navigator.close(cropPage, await services.device.files.add(cropped.file));
     // The code of the crop page loads first, which takes seconds on a busy machine.
-    await vi.waitFor(() => expect(save).toHaveBeenCalled(), 10_000);
+    await vi.waitFor(() => expect(save).toHaveBeenCalled());
     expect(overlay.isBlocking).toBe(true);
     savedPhoto.resolve(cropped);
     await cropping;

@@ -169,7 +169,7 @@ describe('a new post that gets no answer from the server', () => {
     if (isStorageFull) vi.spyOn(services.store, 'setString').mockResolvedValue(false);
     server.error = unavailable;
     await page.submit();
-    await vi.waitFor(() => expect(overlay.toast).toBeDefined(), 10_000);
+    await vi.waitFor(() => expect(overlay.toast).toBeDefined());
     server.error = undefined;
     return { services, server, openPage };
   }

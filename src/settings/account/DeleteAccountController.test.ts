@@ -59,7 +59,7 @@ async function openDeletion({ deregister, bans = [] }: TestServer) {
 }
 
 async function answerDialog(isConfirmed?: boolean) {
-  await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'), 5000);
+  await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
   navigator.close(navigator.top, isConfirmed);
 }
 
