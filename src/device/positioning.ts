@@ -26,8 +26,11 @@ export const positioning = {
     // Request a position to make the browser ask for the permission. Any error other than a refusal only
     // means that no position was found.
     const options = { timeout: 1000, maximumAge: Number.POSITIVE_INFINITY };
-    const errorCode = await read(options).catch((error) => error.code);
-    return errorCode !== GeolocationPositionError.PERMISSION_DENIED;
+    const error = await read(options).then(
+      () => undefined,
+      (error: GeolocationPositionError) => error,
+    );
+    return error?.code !== GeolocationPositionError.PERMISSION_DENIED;
   },
 
   /** Calls `listener` when the user changes the permission, for example in the browser's settings. */
