@@ -190,7 +190,7 @@ export class MutationQueue {
     let mutation = this.pending.get(key);
     while (mutation && !mutation.timer) {
       const outcome = await this.execute(mutation);
-      if (outcome === 'unanswered') return this.scheduleRetry();
+      if (outcome === 'unanswered') return void this.backoff.retry(() => this.flush());
       this.backoff.reset();
       const latest = this.pending.get(key)!;
       latest.unconfirmedValues = undefined;
@@ -232,10 +232,6 @@ export class MutationQueue {
       this.reportError(error);
       return 'refused';
     }
-  }
-
-  private scheduleRetry(): void {
-    if (!this.signal.aborted) void this.backoff.retry(() => this.flush());
   }
 
   private notify({ name, subject }: Mutation, value: unknown, state: MutationState): void {
