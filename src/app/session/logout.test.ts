@@ -1,9 +1,10 @@
+import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { FeedPost } from '@/api/client/feed';
 import { Search } from '@/api/client/search';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
-import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
+import { User, UserBanType, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { createDeferred } from '../createDeferred';
@@ -180,9 +181,14 @@ describe('a logout', () => {
     const { services, tables } = await startTestApp({ ...signedIn, backEnd });
     const { cache, currentUser } = services;
     const cacheReply = () => cache.cacheReplyJson('map_marker_list', { userList: [{ nickname: '小满' }] });
+    await cacheReply();
     await currentUser.logout();
     await cacheReply();
+    await cache.writeImUsers(new Map([['quon-2', create(UserMetaExtendedSchema, { nickname: '小满' })]]));
+    // By then, the cache would have saved the list of its entries.
+    await vi.advanceTimersByTimeAsync(60_000);
     expect(await tables.api_cache.keys()).toEqual([]);
+    expect(await tables.im_user.keys()).toEqual([]);
     await currentUser.setToken('token-8');
     await cacheReply();
     expect(await tables.api_cache.keys()).toContain('map_marker_list');

@@ -38,8 +38,6 @@ export class WrittenDays {
 
   /** Call this when the table is cleared. */
   reset(): void {
-    clearTimeout(this.saveTimer);
-    this.saveTimer = undefined;
     this.days = undefined;
   }
 
