@@ -109,6 +109,16 @@ it('the user gets the input of a submission back if it fails unexpectedly', asyn
   expect(submissions.hasPending).toBe(false);
 });
 
+it('the user is told if a submission from an earlier session fails unexpectedly', async () => {
+  const { submissions } = await openSubmissions();
+  const kind = { name: 'test', findExisting: findNothing, onAbandoned: vi.fn() };
+  const failWith = (error: Error) => ({ ...kind, send: () => Promise.reject(error) });
+  await submissions.submit(failWith(new ConnectError('', Code.Unauthenticated)), 'input');
+  await submissions.resume([failWith(new Error('The photo can’t be read'))]);
+  expect(kind.onAbandoned).toHaveBeenCalledOnce();
+  expect(submissions.hasPending).toBe(false);
+});
+
 it('a logout stops the app from retrying a submission that got no reply', async () => {
   const { submissions, logOut } = await openSubmissions();
   const send = vi.fn(sendWithoutReply);
