@@ -137,6 +137,13 @@ describe('the map on the Home tab', () => {
     expect(countCalls('QueryMapHome')).toBe(1);
   });
 
+  it('closes its menu when the user switches to the list', async () => {
+    const { home } = await openHome();
+    home.map.toggleOptions();
+    home.show('near');
+    expect(home.map.areOptionsOpen).toBe(false);
+  });
+
   it('lets the user hide the button for placing a pin', async () => {
     const { home, services } = await openHome({
       backEnd: (router) =>
@@ -149,6 +156,14 @@ describe('the map on the Home tab', () => {
     home.pinPlacement.hideButton();
     expect(home.pinPlacement.isButtonShown).toBe(false);
   });
+});
+
+it('the list on the Home tab reloads when the user has moved to another place', async () => {
+  const { home, services, countCalls } = await openHome();
+  home.show('near');
+  await vi.waitFor(() => expect(countCalls('QueryNearbyUser')).toBe(1));
+  await services.store.setDouble('location_latitude', 31.3);
+  await vi.waitFor(() => expect(countCalls('QueryNearbyUser')).toBe(2));
 });
 
 describe('the filter for people nearby', () => {
