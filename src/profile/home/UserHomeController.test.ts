@@ -279,6 +279,13 @@ describe('the posts on a user’s page', () => {
     expect(server.calls).toEqual(['posts', 'homepage', 'posts']);
   });
 
+  it('make the page load again later if they fail to load', async () => {
+    const { home, server } = await openTestHome();
+    server.refusesPosts = true;
+    await home.load();
+    expect(home.hasFailed).toBe(true);
+  });
+
   it('are reloaded when the visitor follows the author, to include posts for followers', async () => {
     const { people, server } = await openTestHome();
     await people.follow(owner.userId);
@@ -305,6 +312,14 @@ describe('the posts on a user’s page', () => {
 });
 
 describe('the user’s own profile', () => {
+  it('shows the cached private photos until the server answers', async () => {
+    const { services, server, openAgain } = await openTestHome({ userId: signedInUser.userId });
+    await services.cache.cacheReplyJson('userhome_7', { ...signedInUser, ...lockedAlbum });
+    server.profileDelay = new Promise(() => {});
+    const { album } = openAgain();
+    await expect.poll(() => album.photos).toEqual(lockedAlbum.privateAlbum);
+  });
+
   it('shows an edit immediately, and undoes the edit if the server refuses', async () => {
     const { home, services, server } = await openTestHome({ userId: signedInUser.userId });
     server.refusesChanges = true;
