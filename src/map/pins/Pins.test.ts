@@ -6,9 +6,11 @@ import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import { toWorld } from '@/ui_kit/map/mercator';
 import { HomeController } from '../home/HomeController';
 import { pinsOf } from '../stores';
 import { addPin } from './addPin';
+import { Pins } from './Pins';
 
 // The icons of some components are loaded as soon as these components are imported.
 vi.hoisted(() => vi.stubGlobal('Image', class {}));
@@ -107,6 +109,26 @@ describe('a pin (a place on the map where others see the user)', () => {
     const { pins } = await openPins();
     expect(pins.hasPinNear({ ...hangzhou, latitude: 30.2505 })).toBe(true);
     expect(pins.hasPinNear(shanghai)).toBe(false);
+  });
+
+  it('isn’t placed if the center of the map is too close to another pin', async () => {
+    const { services, unplaced } = await openPins();
+    const { map, pinPlacement } = new HomeController(services);
+    map.camera.jumpTo({ center: toWorld(hangzhou), zoom: 15 });
+    const placing = pinPlacement.placeAtCenter(unplaced);
+    expect(navigator.top?.kind).toBe('dialog');
+    navigator.close(navigator.top!);
+    await placing;
+    expect(unplaced.position).toBeUndefined();
+  });
+
+  it('is shown from the cache if the server can’t be reached after a restart', async () => {
+    const { services, server } = await openPins();
+    server.state = 'is offline';
+    const restarted = new Pins(services);
+    void restarted.load();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(restarted.list).toMatchObject([{ position: hangzhou, isOn: true }, { position: undefined }]);
   });
 
   it.each([0, 1])('can be placed before all pins have loaded (%i of 2 loaded)', async (loadedCount) => {
