@@ -6,7 +6,7 @@ import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { PostReplyPerm } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
-import { FROM_CACHE } from '@/app/sync/logicalClock';
+import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { MutationQueue } from '@/app/sync/MutationQueue';
 import type { StoredMutation } from '@/app/sync/PendingMutations';
 import { PostStore } from '@/feed/store/PostStore';
@@ -190,6 +190,14 @@ describe('People.merge', () => {
     expect(renderCount).toBe(2);
     stop();
   });
+});
+
+it('a user who has just unfollowed isn’t shown as a follower again by an older response', () => {
+  const { people } = start();
+  const requestedAt = nextTimestamp();
+  people.setFollower(fan.imUid, false);
+  people.merge({ ...fan, isFollower: true }, requestedAt);
+  expect(people.get(fan.userId).isFollower).toBe(false);
 });
 
 describe('a member who hides their membership', () => {

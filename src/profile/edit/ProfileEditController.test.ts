@@ -125,6 +125,15 @@ describe('the profile editor', () => {
   });
 });
 
+it('a new cover picture is uploaded when the user saves the profile, and appears on their page', async () => {
+  const { services, editor, saves } = await startLoadedEditor();
+  const { path } = await services.device.files.add(new Blob(['beach']));
+  editor.change({ backgroundImage: path });
+  await editor.save();
+  expect(saves).toMatchObject([{ backgroundImage: uploadedPath }]);
+  expect(peopleOf(services).get(7).backgroundImage).toBe(uploadedPath);
+});
+
 describe('a new avatar', () => {
   async function chooseAvatar() {
     const app = await startLoadedEditor();

@@ -57,6 +57,14 @@ describe('a request for access to an album', () => {
     expect(sendRequest).toHaveBeenCalledTimes(2);
   });
 
+  it('isn’t sent if the visitor cancels it', async () => {
+    const { home } = await openTestHome();
+    const requesting = home.album.requestAccess();
+    navigator.close(navigator.top!, false);
+    await requesting;
+    expect(sendRequest).not.toHaveBeenCalled();
+  });
+
   it('can be sent again if the first attempt failed', async () => {
     const { home } = await openTestHome();
     sendRequest.mockResolvedValueOnce(false);
