@@ -92,7 +92,7 @@ describe('the banner for a new message', () => {
     const first = await world.startApp(ann, { phoneStorage });
     await eventually(() => expect(first.im.syncCount).toBe(1));
     await first.im.connection.disconnect();
-    const second = await world.startApp(ann, { phoneStorage, interceptors: [neverSync] });
+    const second = await world.connectApp(ann, { phoneStorage, interceptors: [neverSync] });
     world.say(ben, ann, 'hi');
     await eventually(() => expect(bannerText()).toBe('hi'));
     expect(second.im.syncCount).toBe(0);

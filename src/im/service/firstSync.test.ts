@@ -44,7 +44,7 @@ beforeEach(async () => {
     await replyReleased;
     return reply;
   };
-  app = await world.startApp(ann, { interceptors: [holdSync] });
+  app = await world.connectApp(ann, { interceptors: [holdSync] });
   await eventually(() => expect(onReply).toHaveBeenCalled());
 });
 afterEach(async () => {

@@ -104,7 +104,7 @@ it('a phone that comes back online doesn’t log out a device with a newer login
 });
 
 it('an empty chat list doesn’t look as if it were loading while another device uses the account', async () => {
-  const app = await world.startApp(ann, { interceptors: [neverSync] });
+  const app = await world.connectApp(ann, { interceptors: [neverSync] });
   await world.connectOtherDevice(ann);
   await eventually(() => expect(app.im.isUsedOnOtherDevice).toBe(true));
   expect(conversationsOf(app.services).state).toBe('failed');

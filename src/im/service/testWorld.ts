@@ -24,7 +24,7 @@ export const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
 /** Gives unwanted effects time to happen, before the test checks that they haven't. */
 export const waitForUnwantedEffects = () => new Promise((resolve) => setTimeout(resolve, 300));
 
-/** For `startApp`: the server never answers the conversation sync. */
+/** For `connectApp`: the server never answers the conversation sync. */
 export const neverSync: Interceptor = (next) => (call) =>
   call.method.name === 'Sync' ? new Promise(() => {}) : next(call);
 
@@ -90,8 +90,15 @@ export class AppWorld {
     return this.server.join({ ...person, token, deviceID: 'another phone' });
   }
 
-  /** Starts the app with this person logged in, and waits until it is connected. */
+  /** Starts the app with this person logged in, and waits until it has synced the chats. */
   async startApp(person: Person, options?: Parameters<AppWorld['openApp']>[1]) {
+    const app = await this.connectApp(person, options);
+    await eventually(() => expect(app.im.firstSync).not.toBe('underway'));
+    return app;
+  }
+
+  /** Like `startApp`, but returns while the first sync may still be running. */
+  async connectApp(person: Person, options?: Parameters<AppWorld['openApp']>[1]) {
     const app = await this.openApp(person, options);
     await app.im.ensureStarted();
     await eventually(() => expect(app.im.connection.isSessionReady()).toBe(true));
