@@ -62,6 +62,7 @@ describe('the Me tab', () => {
     const app = await world.startApp(ann);
     const me = openMe(app);
     await eventually(() => expect(followCounts(me)).toEqual({ following: 0, followers: 0 }));
+    await eventually(() => expect(me.home.profile.details).toBeDefined());
     world.backend.faults.add({ path: '/sns.v1.Relation/Follow', delayMs: 300, count: 1 });
     void peopleOf(app.services).follow(ben.id);
     await me.refresh();
