@@ -30,7 +30,7 @@ describe('resending a message', () => {
     const app = await world.startApp(ann);
     const chat = openChat(app);
     const people = peopleOf(app.services);
-    await eventually(() => expect(chat.partner?.person.imUid).toBe(ben.uid));
+    await eventually(() => expect(people.get(ben.id).imUid).toBe(ben.uid));
     await people.block(ben.id);
     await send(chat, 'still there?');
     await untilNewestHasStatus(chat, MessageStatus.refusedByReceiver);
