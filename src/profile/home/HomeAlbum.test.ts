@@ -151,8 +151,7 @@ describe('an unlocked album', () => {
     const { controller: home } = openController(
       () => new UserHomeController(services, { userId: albumOwner.id }),
     );
-    await home.load();
-    expect(home.album.canView).toBe(true);
+    await eventually(() => expect(home.album.canView).toBe(true));
     return {
       album: home.album,
       /** The owner sees each recorded visit, so locking the album must not cause one. */
