@@ -172,11 +172,11 @@ export class HomeMap {
   /** Moves the map along with the user, unless they are touching it or looking at another area. */
   private trackUser(previousPosition: Position | undefined): void {
     this.updateIsAway();
-    const isMapVisible = this.camera.width > 0;
+    const isMapRendered = this.camera.width > 0;
     // Until a position is known, the map shows the default city in place of the user's surroundings.
     const showedUser = previousPosition ? !this.isCenterAwayFrom(previousPosition) : this.movedBy !== 'flyTo';
     const hasUserLeftCenter = showedUser && this.isAway;
-    if (hasUserLeftCenter && isMapVisible && !this.isGestureActive)
+    if (hasUserLeftCenter && isMapRendered && !this.isGestureActive)
       void this.moveToUser(DEFAULT_ZOOM, this.services.location.position);
   }
 
