@@ -198,6 +198,20 @@ it('two photos that are added to the private album at the same time are both sav
   expect(privateAlbum).toEqual(photos);
 });
 
+it('a photo that the server has already approved isn’t sent again after a lost reply', async () => {
+  const { mutationQueue } = start();
+  let privateAlbum: string[] = [];
+  const updateAlbum = vi.fn(() => {
+    privateAlbum = ['https://cdn.example/approved/one.jpg?signed=1'];
+    return Promise.reject(new ConnectError('', Code.Unavailable));
+  });
+  fakeApi(({ service }) => service(User, { getInfo: () => ({ privateAlbum }), updateAlbum }));
+  void mutationQueue.mutate('albumPhoto', 'one.jpg', { from: '', to: 'under-review/one.jpg' });
+  await pass(RETRY_MS);
+  expect(updateAlbum).toHaveBeenCalledOnce();
+  expect(mutationQueue.pendingValue('albumPhoto', 'one.jpg')).toBeUndefined();
+});
+
 it('a failed request is retried at longer and longer intervals', async () => {
   const { tapLike, calls } = start(...Array<Answer>(99).fill('lose reply'));
   tapLike(true);
