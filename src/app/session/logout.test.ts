@@ -150,8 +150,9 @@ describe('a logout', () => {
     expect(remaining).not.toContain('7_filter_items');
   });
 
-  it('keeps the browsing history and the search filters if the session has expired', async () => {
+  it('keeps only this user’s browsing history and search filters if the session has expired', async () => {
     const { services, tables } = await startWithDrafts();
+    await services.cache.cacheReplyJson('8_history_post', [{ post_id: 11 }]);
     await services.currentUser.logout({ message: SESSION_EXPIRED });
     expect((await tables.api_cache.keys()).sort()).toEqual([
       '7_filter_items',
