@@ -260,6 +260,21 @@ it('unconfirmed changes are sent again in the same order after the app was kille
   expect(calls).toEqual(['follow', 'block', 'block messages']);
 });
 
+it('a user who is unblocked and then followed again offline is unblocked first', async () => {
+  const { mutationQueue, calls, restart } = start(...Array<Answer>(4).fill('lose reply'));
+  const follow = () =>
+    mutationQueue.mutate('follow', USER, { from: { isFollowing: false }, to: { isFollowing: true } });
+  const setBlocked = (isBlocking: boolean) =>
+    mutationQueue.mutate('block', USER, { from: { isBlocking: !isBlocking }, to: { isBlocking } });
+  await follow();
+  await setBlocked(true);
+  await setBlocked(false);
+  await follow();
+  calls.length = 0;
+  await restart().mutationQueue.flush();
+  expect(calls).toEqual(['unblock', 'follow']);
+});
+
 it('a user is unblocked again if the server refuses to block their messages', async () => {
   const { mutationQueue, calls, toasts } = start('accept', 'refuse');
   expect(await mutationQueue.mutate('block', USER, { from: notBlocked, to: blocked })).toBe(false);
