@@ -266,7 +266,7 @@ it('the Tab key reaches only the buttons of the photo viewer, not those of the p
   const hasFocus = (element: Locator) => element.evaluate((one) => one.contains(document.activeElement));
   await page.keyboard.press('Tab');
   expect(await hasFocus(back)).toBe(true);
-  // After the last button, the browser starts over.
+  // After the last button, the focus returns to the first one.
   do {
     await page.keyboard.press('Tab');
     expect(await hasFocus(post)).toBe(false);

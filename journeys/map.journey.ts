@@ -172,7 +172,7 @@ it('the user can hide either the people or the places on the map, but not both',
   const closedMenu = page.locator('[inert] > [role=checkbox]').first();
   await closedMenu.waitFor({ state: 'attached' });
 
-  // So does the Escape key.
+  // The Escape key also closes the menu.
   await menuButton.tap();
   await closedMenu.waitFor({ state: 'detached' });
   await page.keyboard.press('Escape');

@@ -64,7 +64,7 @@ it('the user can scroll to the last fan, even if the list first shows cached fan
     await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
     return isAtEnd;
   };
-  // Repeat the visit, because a busy phone may miss the end of the list only sometimes.
+  // Open the list several times, because a list that stops loading before its end may do so only sometimes.
   for (const visit of [1, 2, 3, 4]) {
     // On the second visit, the cached followers are shown until the delayed response arrives.
     if (visit === 2) await injectFault(account, '/sns.v1.Relation/GetFollower', { delay: 1500 });

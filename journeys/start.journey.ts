@@ -29,7 +29,8 @@ describe('on a slow network, the font for Chinese texts', () => {
   async function restartSlowly({ page, restart }: Phone): Promise<void> {
     const firstPage = page.getByTestId(/^(consent|main)$/);
     await page.route(fontStyleSheet, async (request) => {
-      // If the first page waited for the style sheet, neither of them would ever arrive.
+      // The style sheet waits for the first page. If the first page also waited for the style sheet, this
+      // deadlock would make the test fail.
       await firstPage.waitFor();
       await page.waitForTimeout(1000);
       await request.continue();

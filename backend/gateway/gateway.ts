@@ -37,8 +37,8 @@ export async function startGateway(
     connectNodeAdapter({
       routes: (router: ConnectRouter) => registerServices(router, backend),
       contextValues: ({ socket }) => createContextValues().set(addressKey, socket.remoteAddress ?? ''),
-      // Each interceptor wraps the next ones, so the order matters: the others need the caller, and
-      // `translateErrors` catches their errors.
+      // Each interceptor wraps those below it. `identifyCaller` comes first, because later interceptors need
+      // the caller. `translateErrors` catches the errors of all interceptors below it.
       interceptors: [
         identifyCaller(backend),
         translateErrors,
@@ -91,7 +91,7 @@ const translateErrors: Interceptor = (next) => async (request) => {
 };
 
 /**
- * Delays calls or makes them fail, as requested through `/control`. This is always possible, because the
+ * Delays calls or makes them fail, as requested through `/control`. This is always enabled, because the
  * simulated back end only serves tests and developers.
  */
 function simulateFaults({ faults }: Backend): Interceptor {

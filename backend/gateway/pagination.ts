@@ -25,16 +25,16 @@ export function pageOf<T>(
 }
 
 /**
- * Minimum length of a feed's last page. If fewer posts remain, they are added to the page before it: a client
- * that refreshes a feed may request pages until it has this many posts, and drop all of them if the feed ends
- * first.
+ * Minimum length of a feed's last page. If fewer posts remain, they are added to the page before it.
+ * Otherwise they could get lost when a client refreshes the feed: the client may load pages until it has this
+ * many posts, and discard the loaded posts if the feed ends earlier.
  */
 const MIN_FEED_PAGE = 15;
 
 /**
- * Like `pageOf`, but for feeds of posts. Except on the first page, clients may ignore posts that come without
- * a cursor. So the last page with posts also has a cursor, and an empty page follows it. Only a short feed that
- * fits on one page has no empty page.
+ * Like `pageOf`, but for feeds of posts. Clients may ignore the posts of a page that has no cursor for the
+ * next page. So the last page with posts also has a cursor, and an empty page follows it. A feed with fewer
+ * than `MIN_FEED_PAGE` posts needs no empty page, because clients never ignore the posts of the first page.
  */
 export function feedPageOf<T>(
   items: readonly T[],

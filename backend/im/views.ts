@@ -1,17 +1,14 @@
 import type { Collection, Store } from '../storage/store';
 
-/**
- * A user's settings for a conversation. `readTo`, `clearedTo` and `removedAt` are sequence numbers of
- * messages.
- */
+/** A user's settings for a conversation. */
 export interface View {
-  /** The last message that was read. */
+  /** The sequence number of the last message that the user has read. */
   readTo: number;
-  /** The last message that was cleared from the history. */
+  /** The sequence number of the last message that the user has cleared from the history. */
   clearedTo: number;
   /**
-   * The newest message when the user removed the conversation from the list. A newer message brings the
-   * conversation back.
+   * The sequence number that the newest message had when the user removed the conversation from the list. The
+   * next message brings the conversation back.
    */
   removedAt: number;
   mute: boolean;

@@ -11,7 +11,7 @@ export class TestReviews extends TestBackend {
     return path;
   }
 
-  /** Approves everything that still waits for a review, as the server does after a while. */
+  /** Lets a minute pass. The server then approves everything that still waits for a review. */
   approveRest(): void {
     this.clockOffset += MINUTE;
     this.backend.reviews.approveDue();

@@ -27,7 +27,7 @@ function removeFromProfile(
   const { avatar, backgroundImage, privateAlbum } = profile;
   if (avatar === path) {
     const nextAvatar = media.isApproved(approvedAvatar) ? approvedAvatar : '';
-    // The older avatar was restricted when the rejected one replaced it.
+    // The previous avatar was hidden from others when the user replaced it with the rejected one.
     media.unrestrict([nextAvatar]);
     users.patchProfile(id, { avatar: nextAvatar });
     reviews.notify(id, {
@@ -53,7 +53,10 @@ function rejectPosts(reviews: Reviews, { posts }: WithNotices, { id }: User, pat
   }
 }
 
-/** Also rejects the changes to places that contain the picture, because their approval would approve it again. */
+/**
+ * Removes the picture from all places. Also rejects new places and suggested changes that contain the
+ * picture, because the approval of a place or a change also approves its pictures.
+ */
 function rejectPlaces(reviews: Reviews, { places }: WithNotices, path: string): void {
   const isShownIn = (version: Partial<Place> = {}) => [version.logo, version.cover].includes(path);
   for (const [id, { changes }] of [...places.corrections.entries()])

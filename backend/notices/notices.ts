@@ -19,7 +19,7 @@ const kinds: Record<NoticeKind, { channel: SystemAccount; setting: keyof UserSet
 
 export const channelOf = (kind: NoticeKind): SystemAccount => kinds[kind].channel;
 
-/** Tells the user `to` what the user `from` has done. */
+/** Informs the user `to` about an action of the user `from`, such as a like. */
 interface Notice {
   kind: NoticeKind;
   from: number;

@@ -33,7 +33,7 @@ export const placeRows = readTable<
   };
 });
 
-/** Creates the places, and posts about visits to them by people from the same region. */
+/** Creates the places. People from the same region publish posts about their visits. */
 export async function seedPlaces(backend: Backend, people: User[], random: Random): Promise<void> {
   const regionOf = ({ id }: User) => {
     const { lat, lng } = backend.users.presence(id)!;
@@ -125,7 +125,7 @@ async function publishCheckIn(
   );
 }
 
-/** Adds comments by people who speak the language of the post, and likes by anybody. */
+/** Adds likes and comments to a post. Only people who speak the language of the post write comments. */
 function addReactions(backend: Backend, post: Post, draft: Draft, people: User[], random: Random): void {
   const commenters = people.filter((person) => languageOf(person) === draft.language);
   addComments(backend, post, commenters, draft, random);

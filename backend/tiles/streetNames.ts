@@ -197,7 +197,7 @@ function quarterLabels({ area, toPixels, pixelsPerUnit }: Grid, language: Langua
   });
 }
 
-/** Labels of parks, and of some quarters between the streets. Names are left out where they don't fit. */
+/** Labels of parks and of some city quarters, such as "Old Pier". Names are left out where they don't fit. */
 function parkAndQuarterLabels(
   { area, toPixels, isTown, pixelsPerUnit }: Grid,
   language: Language,

@@ -87,7 +87,8 @@ describe('a media file', () => {
 
   const loginPage = { type: 'text/html', body: '<h1>Welcome</h1>' };
 
-  // An upload has failed for good if the server itself has answered.
+  // An upload counts as failed if the server itself refuses it, even if the server is only overloaded. The
+  // login page of a Wi-Fi network doesn't come from the server, so a later attempt can succeed.
   it.each<[string, StoreResponse, upload: string]>([
     ['a Wi-Fi network’s login page replaces it', loginPage, 'temporarily unavailable'],
     ['the server is overloaded', { status: 429 }, 'failed'],

@@ -110,7 +110,7 @@ it('a sound that a phone call interrupts counts as ended and doesn’t resume by
     const player = await started;
     player.pause();
     await ended;
-    // Phones resume the sound after the call.
+    // When a phone call ends, the phone resumes the sound that it has paused.
     void player.play().catch(() => {});
     await new Promise((resolve) => setTimeout(resolve, 500));
     return player.currentTime;

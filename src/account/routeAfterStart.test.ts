@@ -7,7 +7,6 @@ import { startTestLogin } from './testAccount';
 
 const { UnsetPassword, UnsetRequiredProfile, NormalUser, FrozenUser } = UserStatus;
 
-/** The stored phone number. */
 const phone = '13900000001';
 
 /** Opens the splash page. A user is logged in, unless the preferences contain an empty token. */

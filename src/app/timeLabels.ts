@@ -63,7 +63,7 @@ function startOfDay(daysFromToday: number): number {
 }
 
 /**
- * Like `serverNow`, but everything on the screen that has used the time re-renders every minute, and when the
+ * Like `serverNow`, but observable: components that call this function re-render every minute, and when the
  * user returns to the app.
  */
 export function observableNow(): number {

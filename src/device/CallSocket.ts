@@ -103,7 +103,8 @@ class CallConnection {
     this.pending.delete(id);
     call.reject(reason);
     this.send(id);
-    // Most canceled calls have timed out, so a connection without any data since the call may be dead.
+    // Most canceled calls have timed out. If no data has arrived since the call was sent, the connection may
+    // be dead.
     const isSilent = this.lastReceivedAt <= call.sentAt;
     if (isSilent) this.check ??= new ConnectionCheck(() => this.close());
   }

@@ -132,8 +132,8 @@ describe('CallSocket', () => {
       }),
     );
     await client.getPublicKey({});
-    // After a timeout, the app closes the connection if it receives nothing for two seconds. It stays open here,
-    // because the host still responds to the canceled call.
+    // When a call times out, the app cancels it, and closes the connection if no data arrives within two
+    // seconds. Here the connection stays open, because the app's host confirms the cancellation.
     delayMs = 2500;
     const earlierCall = client.getPublicKey({});
     await expect(client.getPublicKey({}, { timeoutMs: 200 })).rejects.toThrow('Deadline exceeded');

@@ -32,7 +32,8 @@ function translateError(error: unknown): never {
 function messageFor({ code, rawMessage, metadata }: ConnectError): string | undefined {
   // Callers use this message to distinguish a timeout on the phone from one on the server.
   if (code === Code.DeadlineExceeded && rawMessage === 'the operation timed out') return 'Deadline exceeded';
-  // Another server has answered, such as a Wi-Fi login page. Its message must not be shown to the user.
+  // The response isn't from the gateway. It may be the login page of a public Wi-Fi network, for example.
+  // Don't show its text to the user.
   const isUnreadable = unreadableCodes.includes(code) && !metadata.has('grpc-status');
   return isUnreadable && !rawMessage.startsWith('HTTP') ? '' : undefined;
 }

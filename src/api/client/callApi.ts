@@ -105,8 +105,9 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
 }
 
 /**
- * Calls a method for an action of the user, such as a like or a login. Unlike the calls that load data, actions
- * aren't repeated by a page that reloads, so the user sees each error, even if it was shown before.
+ * Calls a method for an action of the user, such as a like or a login. The user sees the error of each failed
+ * action. `callApi` hides errors that the user has already seen, because pages retry their calls
+ * automatically.
  */
 export const sendAction: typeof callApi = (method, request, options) =>
   callApi(method, request, { ...options, isUserAction: true });
@@ -172,8 +173,9 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
   }
 
   /**
-   * Passes a signal that is aborted when the user logs out. `logoutSignal` can't be passed on itself: it lives
-   * as long as the session, and the transport never removes its listeners.
+   * Calls `send` with a signal that is aborted when the user logs out. Each call needs its own signal,
+   * because the transport never removes its listeners from the signal. On `logoutSignal`, they would
+   * accumulate until the logout.
    */
   private async untilLogout<Result>(send: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
     const { logoutSignal } = this;

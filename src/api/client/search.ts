@@ -61,7 +61,10 @@ export const Search = {
     callApi(search.queryCoinFlowList, { cursor }, cacheFirstPage(userKey('_coin_flow_list'), !cursor)),
 };
 
-/** Whether the avatar is the server's default picture, or still under review, where it has another host. */
+/**
+ * Whether the avatar is the server's default picture or is still under review. Pictures under review have a
+ * URL that starts with "https://oss".
+ */
 export const isDefaultAvatar = ({ avatar }: { avatar: string }): boolean =>
   /^https:\/\/oss|avatar\.jpg/i.test(avatar);
 

@@ -24,7 +24,7 @@ export const ThirdSms = {
 };
 
 export const ThirdSts = {
-  /** Shows no error if the server doesn't answer, because the code that started the upload does so. */
+  /** Throws if the server doesn't answer, so that the code that started the upload can show the error. */
   getAliCredential: () =>
     callApi(Sts.method.getAliCredential, {}, { unanswered: 'throw', onReply: storeStsCredential }),
 };

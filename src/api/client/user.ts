@@ -115,7 +115,7 @@ export const User = {
 
 /**
  * Ways to log in. The functions whose name ends in `ByTencent` check codes that the server has sent (see
- * `SmsCode`). `loginBySec` logs in with a proof from the mobile carrier instead of a code.
+ * `SmsCode`). `loginBySec` logs in with a token from the mobile carrier instead of a code.
  */
 export const UserLogin = {
   getPublicKey: () => callApi(login.getPublicKey, {}),

@@ -40,7 +40,7 @@ export class AppLinks {
     if (link) this.deliverAppLink(link);
   }
 
-  /** Opens the link of a notification that the app has shown itself. */
+  /** Opens the link of a notification that was shown by the app itself and not by the push service. */
   handleNotificationTap(payload: string): void {
     this.handlePushClick({ data: payload });
   }

@@ -56,7 +56,8 @@ export class LogoutSteps {
     session.cancelRequests();
     // Don't wait for the server, because it may be unreachable.
     void this.pendingLogouts.flush();
-    // Once some data is missing, only the next start can complete the logout.
+    // From here on, this entry is needed whatever the reason for the logout is: if the app is closed before
+    // all data is removed, the next start removes the rest.
     await this.storeUnfinished(ended);
     await this.removeData(ended);
   }

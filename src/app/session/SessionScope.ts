@@ -13,14 +13,17 @@ export class SessionScope {
   private readonly requests = new AbortController();
 
   /**
-   * Aborted when the user logs out. Code that waits for a timer, a file or another app checks the signal,
-   * because another user may have logged in by then.
+   * Aborted when the user logs out. After waiting for a timer, a file or another app, check this signal,
+   * because another user may have logged in during the wait.
    */
   get signal(): AbortSignal {
     return this.abortController.signal;
   }
 
-  /** Cancels the session's API calls and uploads when it is aborted. */
+  /**
+   * Aborting this signal cancels the session's API calls and uploads. A logout aborts it later than `signal`,
+   * because the logout itself still sends requests.
+   */
   get requestSignal(): AbortSignal {
     return this.requests.signal;
   }

@@ -48,10 +48,11 @@ const deviceKeys = new Set<string>([
 ] satisfies StoredKey[]);
 
 /**
- * Returns a predicate for the keys, in the key-value store and in the cache, that survive a user's logout. The
- * phone's own values and the unsent data of all accounts survive, but if the account was deleted, its own
- * unsent data doesn't. If the server has ended the session, the user's browsing history and search filters
- * survive as well, until another account logs out.
+ * Returns a predicate for the keys, in the key-value store and in the cache, that survive a user's logout:
+ * - the phone's own values
+ * - the unsent data of all accounts, except for an account that was just deleted
+ * - the user's browsing history and search filters, if the server has ended the session. The next logout of
+ *   another account removes them.
  */
 export const survivesLogout =
   ({ userId, imUid, reason }: EndedSession) =>

@@ -186,7 +186,8 @@ describe('a logout', () => {
     await currentUser.logout();
     await cacheReply();
     await cache.writeImUsers(new Map([['quon-2', create(UserMetaExtendedSchema, { nickname: '小满' })]]));
-    // By then, the cache would have saved the list of its entries.
+    // A minute after the first reply was cached, the cache would save a list of its entries. The logout must
+    // prevent this.
     await vi.advanceTimersByTimeAsync(60_000);
     expect(await tables.api_cache.keys()).toEqual([]);
     expect(await tables.im_user.keys()).toEqual([]);

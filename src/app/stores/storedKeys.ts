@@ -21,7 +21,7 @@ interface StoredKeys {
   sms_code_expire_time: 'int';
   /** Whether the last SMS code came from the server and not from the SMS SDK. */
   sms_code_from_back_end: 'bool';
-  /** The account was registered on this phone, but the user hasn't completed the registration. */
+  /** True after a registration on this phone, until the server has received the user's first position. */
   first_register: 'bool';
   /** The avatar and name of the user who logged out last. The login page shows them. */
   user_avatar: 'string';

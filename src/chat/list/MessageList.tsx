@@ -86,7 +86,6 @@ interface MessageWithTimeProps {
   previousNo?: string;
 }
 
-/** A message, and the time above it if necessary. */
 const MessageWithTime = observer(function MessageWithTime(props: MessageWithTimeProps) {
   const { chat, clientMsgNo, previousNo = '' } = props;
   const message = chat.messages.get(clientMsgNo);

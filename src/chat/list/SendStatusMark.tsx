@@ -24,8 +24,8 @@ export const SendStatusMark = observer(function SendStatusMark({ status, onResen
 });
 
 /**
- * Whether the server's status code is one that shows an exclamation point. Some refusals have other codes, such
- * as `strangerLimitReached`.
+ * Whether the user sees an exclamation point next to a message with this status. Some refused messages have
+ * the resend icon instead, such as those with the status `strangerLimitReached`.
  */
 const hasExclamationPoint = (status: number) =>
   (status >= 3 && status <= 9) || status === 26 || status === 27;

@@ -62,7 +62,7 @@ describe('ChatHistory', () => {
     const chat = openChat(app);
     await receive(chat, 'before');
     app.im.onAppPaused({ keepConnection: false });
-    // After a minute, the server no longer remembers which messages the phone has received.
+    // The server queues messages for a disconnected phone for one minute. Simulate that this time has passed.
     for (const device of world.backend.messenger.chats.devices.of(ann.uid)) device.close();
     const missed = numbers(230);
     for (const text of missed) world.say(ben, ann, text);

@@ -126,7 +126,8 @@ export class ChatHistory {
     const [first] = page.messages;
     // The phone shows the messages that it has, and loads the missing ones in the background.
     if (first && !page.isComplete) this.closeGap(first, messageAfterPage ?? page.messages.at(-1)!);
-    // A new message may have arrived before the newest page. Load the messages between the two.
+    // A message that arrived while this page was loading can be older than the whole page. Load the messages
+    // between that message and the page.
     if (first && oldestBefore && oldestBefore.orderSeq < first.orderSeq) this.closeGap(oldestBefore, first);
     // The list requests the next page when messages are added, but such requests are ignored while a page is
     // loading. If all messages of this page were added while it was loading, load the next page here.

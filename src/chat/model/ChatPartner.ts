@@ -114,8 +114,9 @@ export class ChatPartner {
   }
 
   /**
-   * Stores the server's reply, including the chat's settings. Resolves to false if there is no reply, or if
-   * the chat was closed in the meantime: after a logout, the database belongs to the next account.
+   * Stores the server's reply, including the chat's settings. Stores nothing and resolves to false if there
+   * is no reply, or if the chat was closed in the meantime. A logout also closes the chat, and the database
+   * may then belong to the next account.
    */
   private async load(fetchInfo: () => Promise<GetChannelInfoReply | undefined>): Promise<boolean> {
     const { im, channel, signal } = this.context;

@@ -113,8 +113,8 @@ export class Composer implements ChatInputTarget, MessageSender {
   async sendContent(content: MessageContent): Promise<boolean> {
     const { im } = this.context;
     if (!(await this.ensureCanSend())) return false;
-    // If the database is open, send the message without another `await`. Otherwise, a text that the user has
-    // written since could be sent first.
+    // Don't wait if the database is already open. During the wait, a text that the user has written after
+    // this message could be sent before it.
     const isStoreOpen = im.isStoreOpen() || (await im.untilStoreOpen());
     if (this.session.aborted) return false;
     if (isStoreOpen) return this.send(content);

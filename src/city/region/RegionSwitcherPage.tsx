@@ -110,7 +110,7 @@ const Regions = observer(function Regions({ switcher, onChoose }: ListProps) {
   );
 });
 
-/** A button that selects the region where the user is. If this region is unknown, the button finds it first. */
+/** A button that selects the region where the user is. While it is unknown, a tap locates the user. */
 const CurrentRegion = observer(function CurrentRegion({ onChoose }: Pick<ListProps, 'onChoose'>) {
   const city = useCity();
   const { region } = city.userRegion;

@@ -27,8 +27,9 @@ type UploadedPaths = Readonly<Record<string, string>>;
  */
 export class PlacePictures {
   /**
-   * Maps local paths to the paths of the uploaded pictures. The draft contains this map, so that a repeated
-   * submission refers to the same pictures. Otherwise the server would create the place twice.
+   * Maps the local paths of pictures to their paths on the server. The draft contains this map, so that a
+   * repeated submission sends the same paths. If they differed, the server would take the submission for
+   * another place and create a second one.
    */
   uploadedPaths: UploadedPaths = {};
 
