@@ -44,7 +44,7 @@ export const smsCodePurposes = {
 interface SentCodes {
   /**
    * The number of codes that were requested, including those that couldn't be sent. The SMS SDK sends the
-   * first one, and the server sends all others.
+   * first one, or the server if the SDK fails. The server sends all others.
    */
   requestCount: number;
   /** The phone number that received the last code. */
@@ -81,13 +81,14 @@ export class SmsCode {
   }
 
   /**
-   * Whether the last code must be checked with one of the API's `…ByTencent` methods. They check all codes
-   * except the first one that is requested after the app has started. This value is stored, because the
-   * system may close the app while the user reads the SMS.
+   * Whether the last code must be checked with one of the API's `…ByTencent` methods. The other methods check
+   * the first code of each purpose, even if the server had to send it because the SMS SDK failed.
    */
   get isCheckedByTencent(): boolean {
     const { requestCount } = this.sent;
-    return requestCount > 0 ? requestCount > 1 : this.services.store.getBool('sms_code_from_back_end');
+    // The system may have closed the app while the user was reading the SMS.
+    if (requestCount === 0) return this.services.store.getBool('sms_code_from_back_end');
+    return requestCount > 1;
   }
 
   async send(phone: string): Promise<void> {
