@@ -7,7 +7,7 @@ import { callerOf } from '../gateway/authentication';
 import { pageByNumber, pageOf } from '../gateway/pagination';
 import { pictureWidths } from '../media/media';
 import { ALL_REGIONS, distanceKm } from '../places/regions';
-import { callerFrom } from './callerFrom';
+import { callerWithPositionFrom } from './callerWithPositionFrom';
 import { queryMap } from './searchMap';
 import { sparkleMethods } from './sparkleMethods';
 import { findableUsers, userMethods } from './userMethods';
@@ -27,7 +27,7 @@ export function searchService(backend: Backend): Partial<ServiceImpl<typeof Sear
     },
 
     queryClubByCodeAndGeo(request, context) {
-      const caller = callerFrom(context, request);
+      const caller = callerWithPositionFrom(request, context);
       const { position } = caller;
       const found = places
         .open()

@@ -12,7 +12,7 @@ import { isFindable, isOnline, isVerified } from '../people/userStatus';
 import { nearestVisible, visiblePins } from '../people/visiblePosition';
 import { ALL_REGIONS, cityAt, type Position, unknownPosition } from '../places/regions';
 import { maySee } from '../posts/permissions';
-import { callerFrom } from './callerFrom';
+import { callerWithPositionFrom } from './callerWithPositionFrom';
 import { matchesFilter } from './userFilter';
 
 const MAX_ACTIVE_USERS = 20;
@@ -48,7 +48,7 @@ export function userMethods(backend: Backend): Pick<ServiceImpl<typeof Search>, 
 
   return {
     queryNearbyUser(request, context) {
-      const caller = callerFrom(context, request);
+      const caller = callerWithPositionFrom(request, context);
       const { position } = caller;
       const found = findableUsers(backend, caller)
         .filter((user) => !user.settings.hiddenNearby && matchesFilter(backend, request, user))
@@ -62,7 +62,7 @@ export function userMethods(backend: Backend): Pick<ServiceImpl<typeof Search>, 
     },
 
     queryUserByCode(request, context) {
-      const caller = callerFrom(context, request);
+      const caller = callerWithPositionFrom(request, context);
       const found = usersIn(caller, request.adminCode).filter((user) =>
         matchesFilter(backend, request, user),
       );
@@ -80,7 +80,7 @@ export function userMethods(backend: Backend): Pick<ServiceImpl<typeof Search>, 
     },
 
     searchUserByKeyword(request, context) {
-      const caller = callerFrom(context, request);
+      const caller = callerWithPositionFrom(request, context);
       const word = foldForSearch(request.keyword.trim());
       const found = findableUsers(backend, caller).filter(
         (user) => word !== '' && (matchesName(backend, caller, user, word) || String(user.id) === word),

@@ -6,7 +6,7 @@ import { isPosition, type Position } from '../places/regions';
  * Returns the caller with the position from the search request, or with their own if the request contains
  * none.
  */
-export function callerFrom(context: HandlerContext, { lat, lng }: Position): Caller {
+export function callerWithPositionFrom({ lat, lng }: Position, context: HandlerContext): Caller {
   const caller = callerOf(context);
   return isPosition({ lat, lng }) ? { ...caller, position: { lat, lng } } : caller;
 }
