@@ -4,16 +4,16 @@ import { FeedPost } from '@/api/client/feed';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
-import { removeFootprint } from '@/app/stores/footprints';
+import { addFootprint, removeFootprint } from '@/app/stores/footprints';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { texts } from '@/app/texts/texts';
-import { saveBrowsingHistory } from '@/feed/store/browsingHistory';
 import type { Post } from '@/feed/store/Post';
 import type { PostStore } from '@/feed/store/PostStore';
 import type { Visibility } from '@/feed/store/permissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { PostComments } from '../comments/PostComments';
 import { CommentPanelController } from '../writing/CommentPanelController';
+import { footprintOf } from './footprintOf';
 
 /**
  * Controls the page of a post. The post itself is in `PostStore`. If a list has already loaded the post, the
@@ -92,14 +92,17 @@ export class PostDetailController implements PageController {
     if (!hasResponse || !post || this.visibility !== 'ok') return;
     // The server has just answered, so retry loading the comments if that failed before.
     if (comments.list.failed) void comments.list.refetchLoaded();
-    await this.updateFootprint(post);
+    await this.saveBrowsingHistory(post);
   }
 
-  /** The browsing history shows stored copies of posts, so it must not contain restricted posts. */
-  private async updateFootprint(post: Post): Promise<void> {
+  /** A footprint contains a copy of the post, so restricted posts must not have one. */
+  private async saveBrowsingHistory(post: Post): Promise<void> {
     const { posts, services } = this;
-    if (posts.isCacheable(post.visible, post.authorId)) await saveBrowsingHistory(services, post);
-    else await removeFootprint(services, 'post', post.postId);
+    if (posts.isCacheable(post.visible, post.authorId)) {
+      await addFootprint(services, 'post', footprintOf(post));
+    } else {
+      await removeFootprint(services, 'post', post.postId);
+    }
   }
 
   private async showCached(): Promise<void> {
