@@ -20,7 +20,10 @@ interface ChatInputProps {
   children?: ReactNode;
 }
 
-/** The input bar at the bottom of a chat, with panels that open instead of the keyboard. */
+/**
+ * The input bar at the bottom of a chat, with panels that open instead of the keyboard. Group and support chats
+ * have a plain one, without stickers and voice messages.
+ */
 export const ChatInput = observer(function ChatInput({ target, children }: ChatInputProps) {
   const { input, panels, quote, isPlain } = target;
   const { keyboard } = panels;

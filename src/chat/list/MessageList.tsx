@@ -19,6 +19,9 @@ import { useListTouches } from './useListTouches';
 /**
  * The messages of a chat, with the newest one at the bottom. The list scrolls from the bottom up: adding
  * older messages at the top doesn't move the others, and the newest ones stay visible when a keyboard opens.
+ *
+ * The list is virtualized: it renders only the blocks of messages near the viewport, which `RenderedRange`
+ * chooses, and leaves empty space for the others.
  */
 export const MessageList = observer(function MessageList({ chat }: { chat: ChatModel }) {
   const { settings } = useServices();
