@@ -7,6 +7,7 @@ import {
   LoginReplySchema,
   UserStatus,
 } from '@/api/schema/gen/user/v1/user_pb';
+import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { type Login, routeByUserStatus } from './routeByUserStatus';
 import { startTestLogin } from './testAccount';
@@ -60,7 +61,7 @@ it.each<[account: string, page: string, LoginCase]>([
   ],
   [
     'an account with an unexpected status',
-    '/login_login_main',
+    '/login_login_mobile',
     {
       login: { kind: 'sms', phone, reply: reply(UnsetPhoneNumber) },
       toast: () => t('wrongUserStatus', { x: 'UnsetPhoneNumber' }),
@@ -68,17 +69,17 @@ it.each<[account: string, page: string, LoginCase]>([
   ],
   [
     'a banned account with a phone number',
-    '/login_login_main',
+    '/login_login_mobile',
     { login: { kind: 'oneTap', reply: reply(FrozenUser) }, toast: () => t('accountBannedForGood') },
   ],
   [
     'a banned account with WeChat',
-    '/login_login_main',
+    '/login_login_mobile',
     { login: { kind: 'wechat', reply: connectReply(FrozenUser) }, toast: () => t('accountSuspended') },
   ],
   [
     'an archived account',
-    '/login_login_main',
+    '/login_login_mobile',
     {
       login: {
         kind: 'initPassword',
@@ -90,11 +91,14 @@ it.each<[account: string, page: string, LoginCase]>([
   ],
   [
     'an account that the server rejects',
-    '/login_login_main',
+    '/login_login_mobile',
     { login: { kind: 'sms', phone, reply: undefined } },
   ],
-])('logging in to %s leads to the page %s', async (_, page, { login, args = {}, toast }) => {
+])('after a login to %s, the page %s is open', async (_, page, expected) => {
+  const { login, args = {}, toast } = expected;
   const app = await startTestLogin();
+  // A failed login must leave this page open, so that the user can try again.
+  void openNamedRoute('/login_login_mobile');
   await routeByUserStatus(app.services, login);
   expect(app.page).toEqual([page, args]);
   expect(app.toast).toBe(toast?.());

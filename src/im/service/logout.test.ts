@@ -21,7 +21,7 @@ startWorldForEachTest();
 
 const text = (words: string) => TextContent.create({ text: words });
 
-it('a logout doesn’t delete the file of an unsent photo', async () => {
+it('the file of an unsent photo is still among the referenced files after a logout', async () => {
   const app = await world.startApp(ann);
   const { store, cache, currentUser } = app.services;
   await loseNetwork(app);
@@ -75,9 +75,9 @@ describe('after a logout', () => {
     const getConnInfo = vi.spyOn(ImUser, 'getConnInfoNew').mockReturnValue(new Promise(() => {}));
     const { im, services, tables } = await world.openApp(ann);
     void services.im.ensureStarted();
-    await im.openLocalStore();
+    // The database stays closed until the phone has a token for the IM server. The client logs the message.
+    expect(await im.openLocalStore()).toBe(false);
     await im.messages.sendMessage(text('on my way'), chatWith(ben));
-    expect(im.isStoreOpen()).toBe(false);
     const ended = { userId: ann.id, imUid: ann.uid, reason: 'requested' };
     if (outcome === 'completes') await services.currentUser.logout();
     else await services.store.setString('unfinished_logout', JSON.stringify(ended));

@@ -31,8 +31,6 @@ const signIn = (uid: string) => {
   account = new ImOptions(uid, 'token');
 };
 
-const countSteps = (kind: 'open' | 'close') => steps.filter((step) => step.startsWith(kind)).length;
-
 describe('ImDatabase', () => {
   it('opens an account’s database only once, even for several callers', async () => {
     const opened = Promise.all([database.openImDatabase(), database.openImDatabase()]);
@@ -68,7 +66,7 @@ describe('ImDatabase', () => {
     await Promise.resolve();
     await database.closeImDatabase();
     expect(await opening).toBe(false);
-    expect(countSteps('open')).toBe(countSteps('close'));
+    expect(steps).toEqual(['open a', 'close a']);
     expect(await database.call('getSyncKey')).toBeUndefined();
   });
 
