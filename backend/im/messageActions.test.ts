@@ -6,7 +6,7 @@ import { MINUTE } from '../clock';
 import { textsOf } from './testClient';
 import {
   historyOf,
-  latestContentFor,
+  latestContent,
   newCommandsFor,
   type PhoneUser,
   send,
@@ -41,7 +41,7 @@ describe('a recalled message', () => {
       expect(await newCommandsFor(user)).toEqual([{ cmd: 'MessageRevoke', param }]);
       const { extras } = await user.message.syncExtra({ channelId: partner.uid });
       expect(extras).toMatchObject([{ messageId, revoke: true }]);
-      expect(await latestContentFor(user, partner)).toEqual({ type: TextContent.type });
+      expect(await latestContent({ reader: user, partner })).toEqual({ type: TextContent.type });
     }
   });
 

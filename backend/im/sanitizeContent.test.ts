@@ -4,7 +4,7 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import { PacketType } from '@/im/client/wire/packets';
 import { ContactContent, ImageContent, SharePostContent, ShareUserContent } from '@/im/contents';
 import { SendReason } from './rules';
-import { latestContentFor, type PhoneUser, send, TestPhones } from './testPhones';
+import { latestContent, type PhoneUser, send, TestPhones } from './testPhones';
 import { textContent } from './textContent';
 
 let server: TestPhones;
@@ -34,7 +34,7 @@ describe('a quoted message', () => {
     const messageId = await send(anna, ben, 'Maybe');
     await sendForgedQuote(messageId);
     const realQuote = { message_id: messageId, from_uid: anna.uid, payload: textContent('Maybe') };
-    expect(await latestContentFor(anna, ben)).toMatchObject({ reply: realQuote });
+    expect(await latestContent({ reader: anna, partner: ben })).toMatchObject({ reply: realQuote });
     const livePacket = await anna.phone.next(PacketType.recv);
     expect(JSON.parse(livePacket.payload)).toMatchObject({ reply: realQuote });
   });
@@ -43,14 +43,14 @@ describe('a quoted message', () => {
     const messageId = await send(anna, ben, 'Maybe');
     await sendForgedQuote(messageId);
     await anna.message.revoke({ channelId: ben.uid, messageId });
-    expect(JSON.stringify(await latestContentFor(ben, anna))).not.toContain('Maybe');
+    expect(JSON.stringify(await latestContent({ reader: ben, partner: anna }))).not.toContain('Maybe');
   });
 
   test('is removed from a reply if the original message belongs to another chat', async () => {
     const messageId = await send(anna, ben, 'Maybe');
     const stranger = await server.connectUser();
     await sendForgedQuote(messageId, stranger, ben);
-    expect(await latestContentFor(ben, stranger)).toEqual(textContent('You said it'));
+    expect(await latestContent({ reader: ben, partner: stranger })).toEqual(textContent('You said it'));
   });
 });
 
@@ -58,7 +58,7 @@ test('the server removes image-processing parameters from the URL of a sent pict
   const url = 'https://media.quon.test/media/bomb.jpg';
   const image = { url: `${url}?x-oss-process=image/resize,w_9999`, width: 9 };
   await send(anna, ben, { type: ImageContent.type, image });
-  expect(await latestContentFor(ben, anna)).toMatchObject({ image: { url, width: 9 } });
+  expect(await latestContent({ reader: ben, partner: anna })).toMatchObject({ image: { url, width: 9 } });
 });
 
 describe('a shared profile, contact or post in a chat', () => {
@@ -66,7 +66,7 @@ describe('a shared profile, contact or post in a chat', () => {
     server.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
     const shareUser = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
     await send(anna, ben, { type: ShareUserContent.type, shareUser });
-    expect(await latestContentFor(ben, anna)).toMatchObject({
+    expect(await latestContent({ reader: ben, partner: anna })).toMatchObject({
       shareUser: { nickname: 'Anna', isVerified: 0, vipLevel: 0 },
     });
   });
@@ -74,7 +74,9 @@ describe('a shared profile, contact or post in a chat', () => {
   test('shows the label "WeChat" for a WeChat contact, even if the sender has sent another one', async () => {
     const contact = { name: 'Quon Support', icon: 'contact_wechat.png', content: 'ann-99' };
     await send(anna, ben, { type: ContactContent.type, contact });
-    expect(await latestContentFor(ben, anna)).toMatchObject({ contact: { ...contact, name: '微信' } });
+    expect(await latestContent({ reader: ben, partner: anna })).toMatchObject({
+      contact: { ...contact, name: '微信' },
+    });
   });
 
   test.each<[string, JsonObject]>([

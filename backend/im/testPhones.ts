@@ -52,8 +52,8 @@ export const newCommandsFor = async ({ phone }: PhoneUser) => commandsOf((await 
 export const historyOf = async (reader: PhoneUser, channelId: string, range = {}) =>
   (await reader.channel.syncMsg({ channelId, limit: 20, ...range })).messages;
 
-/** The newest message in a chat, as the reader sees it. */
-export async function latestContentFor(reader: PhoneUser, partner: PhoneUser): Promise<JsonObject> {
-  const messages = await historyOf(reader, partner.uid);
+/** The newest message in the chat of two users, as one of them, the reader, sees it. */
+export async function latestContent(chat: { reader: PhoneUser; partner: PhoneUser }): Promise<JsonObject> {
+  const messages = await historyOf(chat.reader, chat.partner.uid);
   return JSON.parse(messages.at(-1)!.payloadJson);
 }
