@@ -34,14 +34,14 @@ const setVisible = (visible: PostVisible): Action['act'] => {
   return ({ services }, { ownPostId }) => postStoreOf(services).changeSetting(ownPostId, 'visible', visible);
 };
 const setVisibleOnOtherDevice = (visible: PostVisible): Conflict['actOnOtherDevice'] => {
-  return ({ world, ann, ownPostId: postId }) => world.call(Post, ann).modifyVisible({ postId, visible });
+  return ({ world, ann, ownPostId: postId }) => world.client(Post, ann).modifyVisible({ postId, visible });
 };
 const { readState: readPost } = actions['making a post private'];
 
 const saveOnOtherDevice = (changes: ProfileChanges): Conflict['actOnOtherDevice'] => {
   return async ({ world, ann }) => {
-    const { $typeName, ...profile } = await world.call(UserService, ann).getInfo({});
-    await world.call(UserService, ann).updateInfo({ ...profile, ...changes });
+    const { $typeName, ...profile } = await world.client(UserService, ann).getInfo({});
+    await world.client(UserService, ann).updateInfo({ ...profile, ...changes });
   };
 };
 
@@ -61,7 +61,7 @@ const conflicts: Record<string, Conflict> = {
   'an alias that the other device set is kept': {
     act: ({ services }, { ben }) => peopleOf(services).setAlias(ben.id, '老本'),
     actOnOtherDevice: ({ world, ann, ben }) =>
-      world.call(ImUser, ann).setRemark({ toUid: ben.uid, remark: '小本' }),
+      world.client(ImUser, ann).setRemark({ toUid: ben.uid, remark: '小本' }),
     readState: actions['setting a user’s alias'].readState,
     expected: '小本',
   },
@@ -72,7 +72,7 @@ const conflicts: Record<string, Conflict> = {
     },
     actOnOtherDevice: async ({ world, ann }) => {
       const [pin] = world.backend.pins.of(ann.id);
-      await world.call(Product, ann).updateShadowLocation({ shadowNumber: pin!.number });
+      await world.client(Product, ann).updateShadowLocation({ shadowNumber: pin!.number });
     },
     readState: async (app) => {
       await actions['hiding a pin on the map'].readState(app);

@@ -247,11 +247,11 @@ export const actions = {
 export async function openScene(): Promise<Scene> {
   const world = await AppWorld.start();
   const [ann, ben] = [world.person('安'), world.person('本')];
-  const { postId } = await world.call(Post, ben).publish({ content: '早上好' });
-  const { postId: ownPostId } = await world.call(Post, ann).publish({ content: '晚安' });
+  const { postId } = await world.client(Post, ben).publish({ content: '早上好' });
+  const { postId: ownPostId } = await world.client(Post, ann).publish({ content: '晚安' });
   const { reviews, pins } = world.backend;
   for (const id of [postId, ownPostId]) reviews.decide('post', id, true);
-  const { commentId } = await world.call(Comment, ann).publish({ postId, content: '早' });
+  const { commentId } = await world.client(Comment, ann).publish({ postId, content: '早' });
   const pin = pins.add(ann.id);
   pins.change(ann.id, pin.number, { valid: true, lat: 31.2, lng: 121.4 });
   world.say(ben, ann, 'hello');

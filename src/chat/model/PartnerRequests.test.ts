@@ -33,7 +33,7 @@ describe('PartnerRequests', () => {
     await eventually(() => expect(onGetInfo).toHaveBeenCalledOnce());
     expect(chat.partner!.userId).toBe(0);
     await chat.requests.agreeToAlbumRequest(chat.messages.newest!);
-    const { list } = await world.call(AlbumPermission, ann).getAllowedUserList({});
+    const { list } = await world.client(AlbumPermission, ann).getAllowedUserList({});
     expect(list).toMatchObject([{ userId: ben.id }]);
   });
 

@@ -68,7 +68,7 @@ describe('when the phone has missed commands from the server, the app', () => {
     const { store, currentUser } = services;
     world.backend.memberships.extend(ann.id, 1, 1, 'month');
     command(CmdType.PayMember);
-    const { orderNum: number } = await world.call(Wechat, ann).appPay({ productIdentity: 'quon_coin_1' });
+    const { orderNum: number } = await world.client(Wechat, ann).appPay({ productIdentity: 'quon_coin_1' });
     const order = { way: 'wechat', product: 'quon_coin_1', number, at: Date.now() };
     await store.setString(currentUser.unsentKey('open_order'), JSON.stringify([order]));
     world.backend.orders.confirmPayment(number);

@@ -80,8 +80,8 @@ export class AppWorld {
     reviews.decide('face', id, true);
   }
 
-  /** Returns a gateway client for another device of this person. */
-  call<S extends DescService>(service: S, { session }: Person) {
+  /** Returns a gateway client that is logged in as this person, but doesn't belong to the app under test. */
+  client<S extends DescService>(service: S, { session }: Person) {
     return this.server.client(service, session);
   }
 

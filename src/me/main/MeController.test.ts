@@ -44,7 +44,7 @@ describe('the Me tab', () => {
   });
 
   it('shows new likes when the user returns to it', async () => {
-    const { postId } = await world.call(Post, ann).publish({ content: '早上好' });
+    const { postId } = await world.client(Post, ann).publish({ content: '早上好' });
     world.backend.reviews.decide('post', postId, true);
     const me = openMe(await world.startApp(ann));
     const likes = () => ({
@@ -53,7 +53,7 @@ describe('the Me tab', () => {
     });
     await eventually(() => expect(likes()).toEqual({ total: 0, ofPost: 0 }));
 
-    await world.call(Post, ben).likePost({ postId });
+    await world.client(Post, ben).likePost({ postId });
     await me.refresh();
     expect(likes()).toEqual({ total: 1, ofPost: 1 });
   });
@@ -75,9 +75,9 @@ describe('the Me tab', () => {
     await eventually(() => expect(followCounts(me)).toEqual({ following: 0, followers: 0 }));
     await peopleOf(app.services).follow(ben.id);
     await eventually(() => expect(followCounts(me)).toEqual({ following: 1, followers: 0 }));
-    await world.call(Relation, ben).follow({ sourceId: ann.id });
+    await world.client(Relation, ben).follow({ sourceId: ann.id });
     await eventually(() => expect(followCounts(me)).toEqual({ following: 1, followers: 1 }));
-    await world.call(Relation, ben).unfollow({ sourceId: ann.id });
+    await world.client(Relation, ben).unfollow({ sourceId: ann.id });
     await eventually(() => expect(followCounts(me)).toEqual({ following: 1, followers: 0 }));
   });
 

@@ -37,7 +37,7 @@ describe('a like of a reply', () => {
 
   it('is still shown when the user reopens the page offline', async () => {
     const postId = await publishPost('有人吗');
-    await world.call(Comment, world.person('本')).publish({ postId, content: '在' });
+    await world.client(Comment, world.person('本')).publish({ postId, content: '在' });
     const replies = openPage(() => new Replies(app.services)).controller;
     const areLiked = ({ notices, isLiked }: Replies) => notices.list.items.map(isLiked);
     await eventually(() => expect(areLiked(replies)).toEqual([false]));
@@ -56,12 +56,12 @@ describe('the lists of received replies and likes', () => {
    * likes it. Opens the lists of replies and likes.
    */
   async function openWithReplies() {
-    const bensComments = world.call(Comment, world.person('本'));
+    const bensComments = world.client(Comment, world.person('本'));
     const sunsetId = await publishPost('日落');
     const questionId = await publishPost('有人吗');
     await bensComments.publish({ postId: sunsetId, content: '真美' });
     await bensComments.publish({ postId: questionId, content: '在' });
-    const { commentId } = await world.call(Comment, ann).publish({ postId: questionId, content: '谁' });
+    const { commentId } = await world.client(Comment, ann).publish({ postId: questionId, content: '谁' });
     await bensComments.publish({ postId: questionId, replyId: commentId, content: '我' });
     await bensComments.likeComment({ commentId });
 

@@ -37,7 +37,7 @@ export const untilUnreadIs = (channelId: string, count: number) =>
 
 /** Publishes and approves a post by Ann. */
 export async function publishPost(content: string): Promise<number> {
-  const { postId } = await world.call(Post, ann).publish({ content });
+  const { postId } = await world.client(Post, ann).publish({ content });
   world.backend.reviews.decide('post', String(postId), true);
   return postId;
 }

@@ -145,7 +145,7 @@ describe('an unlocked album', () => {
     onTestFinished(() => world.end());
     const [albumOwner, visitor] = [world.person('本'), world.person('安')];
     world.backend.users.patchProfile(albumOwner.id, { privateAlbum: ['seed/photos/dahlia.jpg'] });
-    const permissions = world.call(AlbumPermission, albumOwner);
+    const permissions = world.client(AlbumPermission, albumOwner);
     await permissions.addAllowedUser({ allowedUserId: visitor.id });
     const { services, im } = await world.startApp(visitor);
     const { controller: home } = openController(
@@ -157,7 +157,7 @@ describe('an unlocked album', () => {
       /** The owner sees each recorded visit, so locking the album must not cause one. */
       recordVisit: vi.spyOn(world.backend.visits, 'record'),
       endAccess: () => permissions.deleteAllowedUser({ allowedUserId: visitor.id }),
-      blockVisitor: () => world.call(Blacklist, albumOwner).add({ sourceId: visitor.id }),
+      blockVisitor: () => world.client(Blacklist, albumOwner).add({ sourceId: visitor.id }),
       disconnect: () => im.connection.disconnect(),
       reconnect: () => im.ensureStarted(),
     };
