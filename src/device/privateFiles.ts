@@ -1,14 +1,14 @@
 const RETRY_DELAY_MS = 50;
 const RETRIES = 100;
 
-/** Deletes everything in the browser's private file system (OPFS), such as the message database. */
+/** Deletes all files in the origin private file system (OPFS), such as the message database. */
 export async function removePrivateFiles(): Promise<void> {
   const root = await openRoot();
   if (!root) return;
   for await (const name of root.keys()) await remove(root, name);
 }
 
-/** Returns undefined if the browser has no private file system, as in private windows of Firefox. */
+/** Returns undefined if the browser has no origin private file system, as in private windows of Firefox. */
 async function openRoot(): Promise<FileSystemDirectoryHandle | undefined> {
   const storage: Partial<StorageManager> | undefined = navigator.storage;
   try {

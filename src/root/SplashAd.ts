@@ -1,8 +1,11 @@
 import { makeAutoObservable } from 'mobx';
 
-/** If the SDK isn't ready after this time, no ad is shown, because the user is already using the app. */
+/**
+ * If the SDK isn't ready this long after the root screen has opened, no ad is shown, because the user is
+ * already using the app.
+ */
 const SDK_TIMEOUT_MS = 3000;
-/** The ad must appear within this time. Like `SDK_TIMEOUT_MS`, it starts when the root screen opens. */
+/** If the ad hasn't appeared this long after the root screen has opened, it is no longer shown. */
 const APPEARANCE_TIMEOUT_MS = 4000;
 /** The ad closes this long after it has appeared. */
 const DURATION_MS = 3000;

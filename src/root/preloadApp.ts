@@ -6,8 +6,8 @@ import { preloadRegionNames } from '@/regions/regionName';
 import { loadIconSources, preloadPictures } from '@/ui_kit/images/assets';
 
 /**
- * The screens whose code no page loads. The other screens without a route are built into the same files as the
- * pages of their subsystem.
+ * `navigator.pages.preloadAll` loads the files of all pages that have a route. These files also contain most
+ * screens without a route, but not the following ones.
  */
 const separateScreens = [
   () => import('@/feed/share/openPostShare'),

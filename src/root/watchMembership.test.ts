@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers());
 
 let logins = 0;
 
-/** Opens the app for a user with this membership level, or 0 for a user without a membership. */
+/** Opens the app for a user with this membership level. Level 0 means that the user has no membership. */
 async function openApp(vipLevel: number) {
   const membership = { vipLevel, valid: vipLevel > 0 };
   const app = await startTestApp({

@@ -40,7 +40,7 @@ export interface ShareOptions {
 export class ShareController implements PageController {
   readonly chats: ChatShares;
   link?: SharedLink = undefined;
-  /** Whether the latest request for the link got no link. */
+  /** Whether the latest request for the link has failed. */
   hasFailed = false;
   weChatInstalled = false;
   qqInstalled = false;

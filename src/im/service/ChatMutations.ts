@@ -110,8 +110,8 @@ export class ChatMutations {
   }
 
   /**
-   * Returns the sequence number of the newest message that the user has cleared, or deleted together with the
-   * chat, on this device since `timestamp`, or 0.
+   * Returns the sequence number of the newest message that the user has removed on this device since
+   * `timestamp`, by clearing or deleting the chat. Returns 0 if there is none.
    */
   private seqClearedSince(timestamp: number, channelId: string): number {
     return Math.max(

@@ -20,7 +20,8 @@ describe('when the phone has missed commands from the server, the app', () => {
       if (!failingCalls.delete(call.method.name)) return next(call);
       throw new ConnectError('no network', Code.Unavailable);
     };
-    // The phone syncs the message before the recall, so it learns of the recall only from the missed command.
+    // The phone syncs Ben's message before he recalls it. The next sync contains only newer messages, so only
+    // the missed command tells the phone about the recall.
     const { message } = world.say(ben, ann, 'oops');
     const { im } = await world.startApp(ann, { interceptors: [failOnce] });
     await eventually(() => expect(im.syncCount).toBe(1));

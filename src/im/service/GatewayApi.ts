@@ -14,7 +14,7 @@ import type { Uploads } from './Uploads';
 import { uploadAttachment } from './uploadAttachment';
 
 const MAX_MESSAGES_PER_CHAT = 200;
-/** After a timeout, the next sync requests fewer messages per chat: their number is divided by this. */
+/** If a sync times out, the number of messages that the next one requests per chat is divided by this. */
 const REDUCTION_AFTER_TIMEOUT = 10;
 
 /** The IM client's API calls. Changes that the user has made since a request override the reply. */

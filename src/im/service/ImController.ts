@@ -177,8 +177,8 @@ export class ImController implements ImSession {
   }
 
   /**
-   * If another device uses the account, offers to take the account back. Returns whether the account can be
-   * used here. That isn't the case after a logout, which closes the dialog.
+   * If another device uses the account, shows a dialog that offers to take the account back. Returns false if
+   * the other device keeps the account, or if the user is logged out while the dialog is open.
    */
   async offerToReclaimSession(): Promise<boolean> {
     const { signal } = this.services.currentUser.session;

@@ -59,7 +59,8 @@ describe('a chat that the user reads offline', () => {
   it('afterwards counts only new messages as unread', async () => {
     await readOffline(undefined, () => world.say(ben, ann, 'are you there?'));
     await eventually(() => expect(app.im.totalUnread).toBe(1));
-    // The server can mark only whole chats as read, so it still counts all three.
+    // The server can mark only whole chats as read. The app doesn't ask for that, because the third message
+    // is unread. So the server still counts all three.
     expect(unreadOnServer()).toBe(3);
   });
 });
@@ -77,7 +78,8 @@ it('marking a chat without new messages as read sends no request', async () => {
 });
 
 it.each<[string, unreadOnServer: number, (app: TestApp, channelId: string) => Promise<unknown>]>([
-  // The server can mark only whole chats as read, so it still counts both messages.
+  // The server can mark only whole chats as read. The app doesn't ask for that, because the new message is
+  // unread. So the server still counts both messages.
   ['read', 2, ({ im }, channelId) => im.markRead({ channelId, channelType: ChannelType.person })],
   // The first message is deleted together with the chat, so only the new one counts.
   [
@@ -128,7 +130,8 @@ it('messages that were read before the first sync after a login stay read', asyn
   world.say(ben, ann, 'hello?');
   await eventually(() => expect(app.im.totalUnread).toBe(2));
   await app.im.connection.disconnect();
-  // The server can mark only whole chats as read, so it still counts all three messages.
+  // The server can mark only whole chats as read. The app won't ask for that, because it hasn't received this
+  // message. So the server will still count all three messages as unread.
   world.say(ben, ann, 'are you there?');
   await app.im.markRead(chatWith(ben));
   isSyncFailing = false;

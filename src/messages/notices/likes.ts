@@ -7,8 +7,8 @@ import { commentStoreOf } from '@/post/comments/Comment';
 import { NoticeList } from './NoticeList';
 
 /**
- * Likes of the user's posts and comments. Likes of deleted comments are left out. Likes of deleted posts stay,
- * as on the server.
+ * The likes on the user's posts and comments. Like the server, leaves out the likes on deleted comments, but
+ * keeps the likes on deleted posts.
  */
 export function likes(services: Services): NoticeList<SdLike> {
   const pages = peopleListOptions(

@@ -9,7 +9,7 @@ export interface VipPerk {
   offer: {
     title: TextKey;
     hint: TextKey;
-    /** The picture in `VipIntroPanel`: the part of its file name that differs between perks. */
+    /** `VipIntroPanel` shows the picture `vip_${picture}.webp`. */
     picture: string;
     /** The title in `VipIntroPanel`, if it differs from `title`. */
     slideTitle?: TextKey;

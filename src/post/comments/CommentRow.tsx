@@ -37,7 +37,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const row = useRef<HTMLElement>(null);
   useScrollToTarget(row, comments, id);
   const onTap = () => {
-    // Like a tap beside the comments, this only closes an open panel.
+    // While the panel is open, tapping a comment closes the panel, as tapping an empty part of the page does.
     if (panel.isOpen) panel.hide();
     else void panel.open(comment);
   };

@@ -8,7 +8,6 @@ import { isHiddenLocation, type PickedLocation } from '@/map/places/PickedLocati
 import type { VideoPart } from '@/media/video/Clip';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 
-/** What the author can choose for a post in the sheets of the publish page. */
 export interface PostSettings {
   visible: PostVisible;
   replyPerm: PostReplyPerm;

@@ -56,7 +56,10 @@ export class PublishController implements PageController {
   private state: 'editing' | 'submitted' | 'left' = 'editing';
   /** Whether the user is choosing what to do with the unsent post. In the meantime, it isn't published. */
   private isLeaving = false;
-  /** Whether the restored draft turned out to be published already, after the user had edited it here. */
+  /**
+   * True if the restored draft turned out to be published already, but the page still shows it because the
+   * user has edited it.
+   */
   private isRestoredDraftPublished = false;
 
   constructor(

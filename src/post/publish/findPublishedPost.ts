@@ -6,12 +6,13 @@ import { requireReply } from '@/app/sync/requireReply';
 import type { StoredPostDraft } from './PostDrafts';
 import { postFilesOf } from './postFiles';
 
-/** The post is searched for among this many of the user's latest posts. */
+/** `findPublishedPost` searches this many of the user's latest posts. */
 const SEARCHED_POSTS = 20;
 
 /**
- * Finds the post that was published from a draft although the server's answer got lost. Another post with the
- * same text and files would match as well, so don't edit or delete the result.
+ * Call this if the server's answer to publishing a draft got lost. Returns the post if the server has
+ * published it. Another post with the same text and files would match as well, so don't edit or delete the
+ * result.
  *
  * Throws an error if the signal aborts during the request, because another account may have logged in.
  */

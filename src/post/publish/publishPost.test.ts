@@ -194,7 +194,8 @@ describe('a new post that gets no answer from the server', () => {
     const checked = submissionsOf(services).resume([postSubmission]);
     await vi.advanceTimersByTimeAsync(900);
     await checked;
-    // The check has found the post and has shown the same toast as the page will show.
+    // The app has found the published post and has shown a toast. Close it, because `submit` must show the
+    // same toast again.
     overlay.closeToast();
     draft.input.deleteBackward();
     await page.submit();

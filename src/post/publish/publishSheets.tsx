@@ -38,7 +38,7 @@ interface SheetProps {
   draft: PostDraft;
 }
 
-/** Closes after a new choice, because the toolbar of the page then shows it. */
+/** Closes when the user changes the visibility, because the publish page's toolbar shows the new choice. */
 const VisibilitySheet = observer(function VisibilitySheet({ draft }: SheetProps) {
   const close = useClose();
   const choose = (visible: PostVisible) => {

@@ -137,7 +137,8 @@ export class CommentDraft {
     const { store, device } = this.services;
     const stored = store.readJson<Partial<StoredCommentDraft>>(this.key, {});
     this.input.reset(stored.text, stored.mentions);
-    // If the stored draft was removed or is damaged, the next comment still replies to the same comment.
+    // If the stored draft was removed or is damaged, keep `replyTo`, so that the user's next comment replies
+    // to the same comment as before.
     if (stored.text !== undefined) this.replyTo = stored.answered;
     const { image, uploaded } = stored;
     this.image = image;

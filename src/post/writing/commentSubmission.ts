@@ -38,7 +38,7 @@ export const commentSubmission: SubmissionKind<CommentInput, number> = {
   },
 
   onSuccess({ store }, { postId, draft }) {
-    // Updates the cached list, which the post's page shows first.
+    // Updates the cached comments, which the post's page shows until the server answers.
     void FeedComment.getCommentList(postId, 0, { silent: true });
     // Removes a draft that was restored because the server didn't answer. The server has published the
     // comment after all.

@@ -28,7 +28,7 @@ interface ProfilePicturesOptions
   extends Pick<ProfilePicture, 'fullSizeUrl' | 'userId' | 'canSave' | 'isPublic'> {
   pictures: readonly string[];
   start?: number;
-  /** Returns the picture's thumbnail on the page below the viewer. The opening animation starts there. */
+  /** Returns the picture's thumbnail on the page behind the viewer. The opening animation starts there. */
   thumbnailOf?: (index: number) => Element | null | undefined;
   /** The viewer closes when this observable function returns true. */
   isAccessLost?: () => boolean;

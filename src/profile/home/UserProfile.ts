@@ -152,8 +152,8 @@ export class UserProfile {
   }
 
   /**
-   * Stores a reply. Other pages also show the facts about the person and the user's own photos, so the stores
-   * of the whole app get these parts, too.
+   * Stores a reply for this page. Other pages also show the person's data and the signed-in user's own
+   * private album, so this method also updates the stores that all pages share.
    */
   private merge(reply: GetHomepageReply, requestedAt: number): void {
     runInAction(() => {

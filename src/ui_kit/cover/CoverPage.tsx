@@ -138,7 +138,7 @@ interface CoverBarProps extends BarContent {
 const CoverBar = observer(function CoverBar(props: CoverBarProps) {
   const { title, start = backAction(), end, cover, isSolid } = props;
   return (
-    // While the cover is open, the bar is invisible, and a tap on it closes the cover.
+    // While the cover is open, the bar is invisible and inert, so that taps reach the cover and close it.
     <div className={styles.bar} data-solid={isSolid} inert={cover.isOpen}>
       <CoverBarButton {...start} isSolid={isSolid} />
       {isSolid && <div className={styles.title}>{title}</div>}

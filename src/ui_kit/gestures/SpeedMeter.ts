@@ -1,4 +1,4 @@
-/** The speed is the average over this period. */
+/** The speed of a finger or mouse is averaged over this period. */
 const WINDOW_MS = 80;
 
 interface TimedPosition {

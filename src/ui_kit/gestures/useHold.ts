@@ -7,7 +7,10 @@ interface HoldHandlers {
   onEnd?(event: PointerEvent<HTMLElement>): void;
 }
 
-/** Returns event handlers for an element that reacts while a finger is on it. Ignores further fingers. */
+/**
+ * Returns event handlers for an element that reacts while a finger is on it. If several fingers touch the
+ * element, only the first one counts.
+ */
 export function useHold({ onStart, onMove, onEnd }: HoldHandlers) {
   const pointerId = useRef<number>(undefined);
   const end = (event: PointerEvent<HTMLElement>) => {
@@ -17,7 +20,7 @@ export function useHold({ onStart, onMove, onEnd }: HoldHandlers) {
   };
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
-      // Ignore further fingers. A primary pointer always starts a new touch, even if the browser didn't
+      // Ignore additional fingers. A primary pointer always starts a new touch, even if the browser didn't
       // report the end of the last one.
       if (event.button !== 0 || (pointerId.current !== undefined && !event.isPrimary)) return;
       pointerId.current = event.pointerId;

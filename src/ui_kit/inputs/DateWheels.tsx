@@ -9,7 +9,7 @@ interface DateWheelsProps {
   value: Date;
   range: DateRange;
   onChange: (date: Date) => void;
-  /** Makes the wheels less high, and leaves it to the parent to mark the selected row. */
+  /** Makes the wheels shorter, and leaves it to the parent to mark the selected row. */
   isCompact?: boolean;
 }
 

@@ -1,6 +1,6 @@
 import { action, makeAutoObservable } from 'mobx';
 
-/** A new object for each search, because the user can search for the same text again. */
+/** Each search has its own object, which distinguishes it from other searches for the same text. */
 interface Search<Query> {
   readonly query: Query;
 }

@@ -10,7 +10,7 @@ interface WheelProps<Value extends number> {
   unit: string;
   /** Replaces the number and the unit in a row. */
   labelOf?: (value: Value) => string;
-  /** Makes the wheel less high. */
+  /** Makes the wheel shorter. */
   isCompact?: boolean;
 }
 

@@ -4,7 +4,8 @@ const steps: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight
 
 /**
  * Returns the `onKeyDown` handler of a slider. It calls `onStep` with 1 or -1 when the user presses an arrow
- * key, which then neither scrolls the page nor turns to the next picture of a viewer.
+ * key. It also calls `preventDefault`, so that the page doesn't scroll, and a picture viewer around the
+ * slider doesn't turn to another picture.
  */
 export const onArrowKey = (onStep: (step: number) => void) => (event: KeyboardEvent) => {
   const step = steps[event.key];

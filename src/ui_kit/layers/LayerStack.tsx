@@ -39,7 +39,10 @@ export const LayerStack = observer(function LayerStack() {
   });
 });
 
-/** The page below such a layer stays rendered, so it must be inert. Otherwise, the Tab key would reach it. */
+/**
+ * The page behind a sheet, dialog or viewer stays rendered, so it must be inert. Otherwise, the Tab key would
+ * reach the page's buttons.
+ */
 const isModal = ({ kind }: Layer) => kind !== 'page';
 
 /** Shown while the code of a page is downloaded. */

@@ -36,7 +36,7 @@ export function Page(props: PageProps) {
         className={`${styles.body} ${scrolls ? styles.scrolls : ''}`}
         data-scroller={scrolls || undefined}
         onScrollCapture={({ target, currentTarget }) => {
-          // If the page itself scrolls, ignore the text fields on it.
+          // If the page itself scrolls, ignore the scroll events of text fields on it.
           if (!scrolls || target === currentTarget) onScroll(target as HTMLElement);
         }}
       >

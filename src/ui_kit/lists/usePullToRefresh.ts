@@ -51,7 +51,7 @@ export class PullToRefresh {
     private readonly refresh: () => Promise<boolean>,
   ) {}
 
-  /** Lets the user pull the content down. Returns a disposer, which doesn't interrupt a running refresh. */
+  /** Enables pull-to-refresh. Returns a disposer, which doesn't interrupt a running refresh. */
   listen(scroller: HTMLElement): () => void {
     const handlers = {
       canPull: () => !this.isRefreshing,

@@ -137,11 +137,12 @@ export class Outbox {
 
   /** Keeps a message in the log until the database is open and `resume` sends it. */
   private logUntilOpen(message: MessageRecord): Sending {
-    // The database may contain an older draft that the user hasn't seen yet. Don't delete that draft.
+    // With `wasDraft`, storing the message would delete the chat's draft. Keep the draft in the database,
+    // because the user hasn't seen it yet.
     const wasDraft = false;
     this.log.add([message, wasDraft]);
-    // Keep this number odd, because multiples of `ORDER_SEQ_STEP` belong to messages with a sequence number
-    // from the server.
+    // Keep this number odd. The multiples of `ORDER_SEQ_STEP`, which are even, belong to messages with a
+    // sequence number from the server.
     this.lastLoggedOrderSeq += 2;
     this.context.events.messageStored.notify({ ...message, orderSeq: this.lastLoggedOrderSeq });
     return { handedOff: Promise.resolve() };

@@ -29,7 +29,8 @@ export class ConversationSync {
   save(infos: readonly ConversationInfo[], syncKey: string): Arrivals {
     const arrivals = new Arrivals();
     const isFirstSync = !this.progress.isFirstSyncDone();
-    // The reply contains only messages that are newer than those in the old database.
+    // An empty database has replaced a damaged one since the request. The reply lacks the messages that were
+    // in the damaged database, because `syncKey` told the server that the phone had them.
     if (isFirstSync && syncKey !== '') throw new Error('The database was replaced during the sync');
     arrivals.isBeforeSync = isFirstSync;
     for (const info of infos) {

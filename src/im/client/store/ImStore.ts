@@ -83,8 +83,9 @@ export class ImStore {
 
   /**
    * Stores everything that the chat list, the badges and the settings need. The first sync also contains the
-   * histories of all chats, which `unpackHistories` stores later. `syncKey` is the key of the request. Throws if
-   * a damaged database was replaced since then, so that the sync is repeated.
+   * histories of all chats, which `unpackHistories` stores later. `syncKey` is the key that was sent to the
+   * server. Throws if an empty database has replaced a damaged one since the request, so that the sync is
+   * repeated.
    */
   saveConversationSync(infos: readonly ConversationInfo[], syncKey = ''): Arrivals {
     return this.conversationSync.save(infos, syncKey);

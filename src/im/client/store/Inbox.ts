@@ -102,7 +102,9 @@ export class Inbox {
    */
   saveExtras(changes: readonly ExtraChange[]): ConversationItem[] {
     const recalled = changes.flatMap(({ messageId, revoke }) => (revoke ? messageId : []));
-    // Newest first, because `subtractRecalled` compares the unread count with the number of newer messages.
+    // Sort the newest message first. To find out whether a recalled message was unread, `subtractRecalled`
+    // compares the unread count with the number of newer messages. That number doesn't include recalled
+    // messages, so the unread count must no longer include them either.
     const newlyRecalled = this.messages
       .byMessageIds(recalled)
       .filter(({ fromUid, extra }) => fromUid !== this.uid && !extra.revoke)

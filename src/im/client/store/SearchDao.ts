@@ -27,8 +27,9 @@ export class SearchDao {
 
   private findMessages(pattern: string): MessageSearchHit[] {
     // This LIKE pattern is a fast first filter. LIKE ignores case only for ASCII letters, so replace all
-    // other letters with the SQL wildcard `_`. Texts with accented letters skip the filter if the keyword has
-    // Latin letters. Texts with links skip it, because the markup of a link can interrupt a matching phrase.
+    // other letters with the SQL wildcard `_`. If the keyword has Latin letters, texts with accented letters
+    // skip the filter, because LIKE doesn't find "café" with the keyword "cafe". Texts with links skip it,
+    // because the markup of a link can interrupt a matching phrase.
     const asciiPattern = pattern.replace(/(?!\p{ASCII})\p{Cased}/gu, '_');
     // In SQLite, a query with max() takes its other columns from the row with the maximum.
     const rows = this.db.all(

@@ -72,8 +72,9 @@ it('the packet decoder handles a million damaged frames without crashing or leak
   let rejectedCount = 0;
 
   for (let i = 0; i < FRAMES; i++) {
-    // After a damaged length, the splitter may wait for megabytes, so it is replaced often. For a tenth of the
-    // frames, it isn't replaced, so that it also assembles long frames.
+    // If the length field of a frame is damaged, the splitter may wait for megabytes of data before it
+    // returns another frame. Replace the splitter often, so that the next frames are decoded. Keep it for a
+    // tenth of the frames, so that it also assembles long frames.
     const mayFrameGetLong = i % 100_000 < 10_000;
     if (!mayFrameGetLong && random(8) === 0) splitter = new FrameSplitter(fromServer);
     splitter.push(damagedFrame(random));
