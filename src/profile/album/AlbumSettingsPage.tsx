@@ -36,12 +36,10 @@ const switches: SwitchRowData[] = [
 /** The settings of the user's own private album: its photos, and who may see them. */
 export default observer(function AlbumSettingsPage() {
   const { allowedPeople, revoke } = usePageController((services) => new AlbumSettingsController(services));
-  // While its list is empty, `RefreshListView` shows a skeleton or a placeholder instead of its children. So
-  // pass the list only if it contains people.
-  const hasPeople = allowedPeople.loaded && !allowedPeople.empty;
   return (
     <Page title={t('privateAlbum')} scrolls={false} testId="edit_album">
-      <RefreshListView list={hasPeople ? allowedPeople : {}} canRefresh={false}>
+      {/* If the list fails to load, `RefreshListView` would show only an error, and hide the photos. */}
+      <RefreshListView list={allowedPeople.loaded ? allowedPeople : undefined} canRefresh={false}>
         <Photos />
         <div className={styles.switches}>
           <SwitchRows rows={switches} />
