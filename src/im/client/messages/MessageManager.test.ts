@@ -181,6 +181,17 @@ describe('syncChannelMessages', () => {
     expect(page.hasMore).toBe(true);
   });
 
+  it('leaves out a message that the user deletes during a request that fails', async () => {
+    await im.messages.onRecv([packet(8), packet(9)]);
+    im.api.syncChannelMessages.mockImplementationOnce(async () => {
+      await im.messages.deleteWithClientMsgNo(packet(8).clientMsgNo);
+      return undefined;
+    });
+    const page = await im.messages.syncChannelMessages(chat);
+    expect(seqsOf(page)).toEqual([9]);
+    expect(page.hasMore).toBe(true);
+  });
+
   it('stops after five requests if the server never returns the missing messages', async () => {
     im.api.syncChannelMessages.mockImplementation(async () => range(71, 90).map((seq) => info(seq)));
     await im.messages.onRecv([packet(60), packet(100)]);

@@ -234,10 +234,12 @@ export class MessageManager {
   private async fetchMissing(request: HistoryRequest, stored: HistoryPage): Promise<HistoryPage> {
     let page = stored;
     for (let requests = 0; page.missing && requests < MAX_REQUESTS_PER_PAGE; requests++) {
+      const { limit } = page.missing;
       const fetchedCount = await this.fetch(page.missing);
-      if (fetchedCount === undefined) return page;
-      const hasServerMore = fetchedCount >= page.missing.limit;
+      // Read the page again even after a failure: the user may have deleted messages during the request.
       page = await this.readStoredPage(request);
+      if (fetchedCount === undefined) return page;
+      const hasServerMore = fetchedCount >= limit;
       if (!hasServerMore) return { messages: page.messages };
     }
     return page;
@@ -251,10 +253,11 @@ export class MessageManager {
     try {
       const reply = await api.syncChannelMessages(range);
       // As in `syncMessageExtras`, a reply for the previous account isn't stored.
-      if (!reply || database.currentDb !== store) return undefined;
+      if (database.currentDb !== store) return undefined;
       // If a chat was cleared during the request, the reply may still contain its messages, so repeat the
       // request.
       if (clearings !== this.clearings) return this.fetch(range);
+      if (!reply) return undefined;
       const accepted = await database.call('saveHistory', reply);
       for (const message of accepted ?? []) events.notifyAccepted(message);
       return reply.length;
