@@ -22,6 +22,8 @@ it('a failed start task doesn’t stop the other start tasks', async () => {
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
   });
+  // Otherwise, retries of this app would reach the back end of a later test.
+  onTestFinished(() => services.currentUser.session.end(() => {}));
   vi.spyOn(services.im, 'ensureStarted').mockRejectedValueOnce(new Error('no IM server'));
   await runStartTasks(services);
   await eventually(() =>

@@ -78,7 +78,8 @@ describe.each(Object.entries<Action>(actions))('a user action (%s)', (_, action)
     await app.im.connection.disconnect();
 
     const reopened = await world.startApp(ann, { phoneStorage: otherPhoneStorage });
-    expect(await readState(reopened, scene)).toEqual(expected);
+    // The phone fetches some changes from other devices, such as deleted messages, only after its first sync.
+    await eventually(async () => expect(await readState(reopened, scene)).toEqual(expected));
     if (partner) expect(await partner.readState(await world.startApp(ben), scene)).toEqual(partner.expected);
   });
 });
