@@ -42,7 +42,7 @@ describe('a password change', () => {
     expect(isLoggedIn(otherDevice)).toBe(true);
   });
 
-  test('that the app repeats doesn’t log out a device that logged in after the first request', async () => {
+  test('logs out no device that has logged in since, if the app retries the request', async () => {
     const { updatePassword } = server.client(User, token);
     await updatePassword({ oldPwd, newPwd });
     const laterDevice = server.backend.sessions.start(userId);

@@ -137,8 +137,8 @@ const pathOf = ({ url }: { url: string }) => new URL(url).pathname;
 const PRESENCE_INTERVAL_MS = MINUTE;
 
 /**
- * Each call counts as activity of the user. If neither their position nor their language has changed, the
- * time is stored only once a minute.
+ * Stores when the user was last active, which is the time of their latest API call. If neither their position
+ * nor their language has changed, the time is stored only once a minute.
  */
 function updatePresence({ users, now }: Backend, caller: Caller): void {
   const { userId, language, sendsPosition } = caller;

@@ -7,8 +7,11 @@ import type { Stores } from '../stores';
 
 /** The size of the grid cells that hide exact positions, in degrees of latitude. This is about 400 meters. */
 const CELL_DEGREES = 0.004;
-/** The number of different places in a cell, in each direction. It is prime, so that all of them are used. */
-const PLACES_PER_CELL = 97;
+/**
+ * The number of different points in a cell, in each direction. It is a prime number, so that consecutive user
+ * ids lead to all of the points, whatever the ids are multiplied by.
+ */
+const POINTS_PER_CELL = 97;
 
 /**
  * The approximate position of a user that others may know, or undefined if the user hides it. Distances, the
@@ -66,11 +69,11 @@ export function nearestVisible(
  */
 function approximate({ lat, lng }: Position, userId: number): Position {
   /**
-   * Moves a coordinate to a place in its cell that depends only on the user. Latitude and longitude need
+   * Moves a coordinate to a point in its cell that depends only on the user. Latitude and longitude need
    * different multipliers, so that the users in a cell don't form a line.
    */
   const snap = (value: number, cellSize: number, multiplier: number) => {
-    const offset = ((userId * multiplier) % PLACES_PER_CELL) / PLACES_PER_CELL;
+    const offset = ((userId * multiplier) % POINTS_PER_CELL) / POINTS_PER_CELL;
     return (Math.floor(value / cellSize) + offset) * cellSize;
   };
   const southEdge = Math.floor(lat / CELL_DEGREES) * CELL_DEGREES;

@@ -17,8 +17,8 @@ export interface Visit {
   /** A random string that identifies an incognito visit without revealing the visitor. */
   alias?: string;
   /**
-   * Ids of the Sparkles (paid boosts) of the profile's owner that were running during the visitor's earlier
-   * visits.
+   * The profile's owner can pay for a Sparkle, which shows their profile to more people. These are the ids of
+   * the Sparkles that were running during the visitor's earlier visits.
    */
   sparkles?: number[];
 }

@@ -56,11 +56,11 @@ export const otherShops: Shops = {
   write: (street, kind, number) => ({ name: `${street} ${kind}`, address: `${number} ${street}` }),
 };
 
-/** The shops are invented for each cell of a grid, in degrees. This is about one kilometer. */
+/** The size of the grid cells, in degrees (about one kilometer). Each cell has its own shops. */
 const CELL_DEGREES = 0.01;
 /** Each shop is this much farther from the middle of its cell than the previous one. */
 const SHOP_DISTANCE_DEGREES = 0.0012;
-/** This angle between two consecutive shops, in radians, spreads them evenly in all directions. */
+/** The golden angle, in radians. Turning by it from shop to shop spreads them evenly in all directions. */
 const SHOP_ANGLE = 2.4;
 
 /**

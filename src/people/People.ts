@@ -185,7 +185,7 @@ export class People {
     return this.mutate('removeFollower', userId, { isFollower: false });
   }
 
-  /** The user and the blocked person no longer follow each other. */
+  /** Blocks a person. This also ends following in both directions. */
   block(userId: number): Promise<boolean> {
     return this.mutate('block', userId, { isBlocking: true, isFollowing: false, isFollower: false });
   }

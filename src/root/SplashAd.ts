@@ -10,7 +10,7 @@ const APPEARANCE_TIMEOUT_MS = 4000;
 /** The ad closes this long after it has appeared. */
 const DURATION_MS = 3000;
 
-/** The ad that covers the root screen after the start. It is shown once, and closes automatically. */
+/** The ad that covers the root screen when the app starts. It is shown once, and closes automatically. */
 export class SplashAd {
   /**
    * True until the ad closes or times out. `RootController.showsSplashAd` also checks whether the user should

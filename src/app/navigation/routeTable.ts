@@ -181,8 +181,8 @@ export const routeIdArguments: {
 };
 
 /**
- * Pages that several pages open to get a result, such as a place on the map. Each caller gets a page of its
- * own, because the result of a reused page would go to the wrong caller.
+ * Pages that return a result to their caller, such as a place on the map. Each caller gets a page of its own,
+ * because the result of a reused page would go to the wrong caller.
  */
 export const perCallerRoutes: readonly RouteName[] = [
   '/nearby_club_update',

@@ -1,7 +1,7 @@
 /**
- * Two devices of the user can change the same value: this phone makes a post private, but gets no answer, and
- * meanwhile the user changes the post on another device. Before this phone sends its change again, it checks
- * which of the two changes must win.
+ * Resolves conflicts between the user's devices. For example, this phone makes a post private, but gets no
+ * answer, and meanwhile the user changes the post on another device. Before this phone sends its change again,
+ * it checks which of the two changes must win.
  */
 import { compareStructural } from 'mobx';
 import { FeedPost } from '@/api/client/feed';

@@ -15,8 +15,9 @@ const SLOW_NETWORK_MS = 500;
 /** Texts whose font takes longer than this to load are shown in the phone's own font. */
 const MAX_INVISIBLE_MS = 300;
 /**
- * The `localStorage` key of a flag that postpones loading the font, because the network was slow. The flag is
- * removed once the subsets for the app's own texts have loaded.
+ * The `localStorage` key of a flag that is set if the network was slow. While it is set, the app starts in the
+ * phone's font and loads this one later. The flag is removed once the subsets for the app's own texts have
+ * loaded.
  */
 const PENDING_FONT_KEY = 'awaits_chinese_font';
 

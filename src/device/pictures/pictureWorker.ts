@@ -99,7 +99,7 @@ handleTasks(async ({ task, input }: { task: keyof typeof tasks; input: never }):
   }
 });
 
-/** Decodes a picture. Browsers apply the rotation that is stored in the file. */
+/** Decodes a picture. The browser rotates it by its EXIF orientation. */
 const decode = (file: Blob) => closeAfterTask(createImageBitmap(file));
 
 async function closeAfterTask(creation: ImageBitmap | Promise<ImageBitmap>): Promise<ImageBitmap> {

@@ -47,8 +47,8 @@ export class PostShare implements PageController {
   }
 
   /**
-   * Whether the post can be sent to chats: it must be approved and visible to everyone.
-   * For a link, its picture must be approved as well (see `canShareLink` above).
+   * Whether the post can be sent to chats: it must be approved and visible to everyone. To share a link to the
+   * post, the link's preview picture must be approved, too (see `canShareLink` above).
    */
   get isShareable(): boolean {
     return this.post.status === PostStatus.NORMAL && this.isPublic && this.posts.isAvailable(this.postId);

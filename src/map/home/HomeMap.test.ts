@@ -236,7 +236,7 @@ describe('when the phone finds the user’s position, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
   });
 
-  it('keeps showing a pin that the user has opened after all attempts to locate the phone failed', async () => {
+  it('stays at a pin that the user has opened in the meantime', async () => {
     const { map, services } = await openMap();
     void services.store.remove('location_latitude');
     void map.locateMe();

@@ -202,7 +202,7 @@ describe('if the server refuses a change to a map pin', () => {
     expect(placed.isOn).toBe(true);
   });
 
-  it('a pin stays on if an earlier attempt to turn it on has succeeded without an answer', async () => {
+  it('a pin stays on if an earlier attempt has turned it on, but the response was lost', async () => {
     const { pins, unplaced, server } = await openPins();
     server.state = 'loses answers';
     pins.setOn(unplaced, true, { debounceMs: 0 });

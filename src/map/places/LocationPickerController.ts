@@ -23,7 +23,7 @@ export class LocationPickerController implements PageController {
     private readonly services: Pick<Services, 'location' | 'store'>,
     /** Aborted when the user closes the sheet. */
     private readonly signal: AbortSignal,
-    /** Closes the sheet, without a location if the phone can't be located. */
+    /** Closes the sheet and returns the picked location, or none if the phone can't be located. */
     private readonly finish: (picked?: PickedLocation) => void,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });

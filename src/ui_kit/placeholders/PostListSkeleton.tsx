@@ -41,7 +41,7 @@ interface BarProps {
   className?: string;
 }
 
-/** Stands for text or a small icon. */
+/** A placeholder for text or a small icon. */
 const Bar = (props: BarProps) => <SkeletonBox radius={4} {...props} />;
 
 const Circle = ({ size }: { size: number }) => <SkeletonBox width={size} height={size} radius={100} />;

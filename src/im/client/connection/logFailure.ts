@@ -8,7 +8,7 @@ export function errorType(error: unknown): string {
   return error instanceof Error ? error.name : typeof error;
 }
 
-/** Runs work in the background, and logs its error if it fails. */
+/** Runs an operation and logs its error. Never rejects, so callers don't have to wait for it. */
 export async function logFailure(log: Log, text: string, work: () => Promise<unknown>): Promise<void> {
   try {
     await work();
