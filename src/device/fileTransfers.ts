@@ -98,7 +98,10 @@ export class UploadRefusal extends Error {
 
 const UPLOAD_IDLE_TIMEOUT_MS = 60_000;
 
-/** Uploads a file to the object store. Rejects unless the store accepts it. */
+/**
+ * Uploads a file to the object store. Rejects unless the store accepts it. If the connection fails, the error
+ * is a TypeError, as with `fetch`.
+ */
 export function upload(
   url: string,
   file: Blob,

@@ -1,4 +1,4 @@
-import { foldLetters } from '../foldLetters';
+import { ACCENTED_LETTER, foldLetters } from '../foldLetters';
 import type { ChannelDao } from './ChannelDao';
 import { isSameChannel, type MessageSearchHit } from './records';
 import type { SqlHandle } from './SqlHandle';
@@ -41,7 +41,7 @@ export class SearchDao {
         LEFT JOIN message_extra ON message_extra.message_id = message.message_id
         WHERE message.is_deleted = 0 AND ifnull(message_extra.revoke, 0) = 0
           AND (message.searchable_word LIKE ?1 ESCAPE '\\' OR message.searchable_word LIKE '%</uri>%'
-            OR ?3 AND message.searchable_word GLOB '*[À-ɏḀ-ỿ]*')
+            OR ?3 AND message.searchable_word GLOB '*${ACCENTED_LETTER}*')
           AND normalize_text(message.searchable_word) LIKE ?2 ESCAPE '\\'
         GROUP BY message.channel_id, message.channel_type ORDER BY newest DESC LIMIT 100`,
       [asciiPattern, pattern, /[a-z]/.test(pattern)],
