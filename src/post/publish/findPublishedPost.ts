@@ -1,13 +1,8 @@
-import { FeedPost } from '@/api/client/feed';
 import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
-import { canBeAfter } from '@/app/serverTimeLabels';
 import { photoKey } from '@/app/sync/photoKey';
-import { requireReply } from '@/app/sync/requireReply';
+import { ownPostsSince } from '@/feed/store/ownPostsSince';
 import type { StoredPostDraft } from './PostDrafts';
 import { postFilesOf } from './postFiles';
-
-/** `findPublishedPost` searches this many of the user's latest posts. */
-const SEARCHED_POSTS = 20;
 
 /**
  * Call this if the server's answer to publishing a draft got lost. Returns the post if the server has
@@ -21,15 +16,14 @@ export async function findPublishedPost(
   since: number,
   signal: AbortSignal,
 ): Promise<PostPublicInfo | undefined> {
-  const { list } = requireReply(await FeedPost.getListBySelf(SEARCHED_POSTS, 0, { unanswered: 'throw' }));
+  const posts = await ownPostsSince(since);
   signal.throwIfAborted();
   const draftFiles = postFilesOf(draft).map(({ path }) => photoKey(draft.arrived?.[path] ?? ''));
-  return list.find(
+  return posts.find(
     (post) =>
       !post.forwardUser &&
       post.content === draft.text.trim() &&
-      fileKeysOf(post).join() === draftFiles.join() &&
-      canBeAfter(post.releaseTime, since),
+      fileKeysOf(post).join() === draftFiles.join(),
   );
 }
 
