@@ -96,7 +96,7 @@ const DistanceAndStatus = observer(function DistanceAndStatus({ home }: HeadProp
   return (
     <p className={styles.whereabouts}>
       {staffIds.includes(currentUser.userId) && (
-        <Pressable onClick={() => void copyWithToast(`${person.userId}`, `${person.userId}`)}>
+        <Pressable onClick={() => void copyWithToast(`${person.userId}`)}>
           <span>ID: {person.userId}</span>
         </Pressable>
       )}

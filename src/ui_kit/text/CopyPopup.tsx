@@ -26,7 +26,7 @@ export const CopyPopup = observer(function CopyPopup({ text, children }: CopyPop
   };
   const copy = () => {
     close();
-    void copyWithToast(text, text);
+    void copyWithToast(text);
   };
   const onBlur = ({ currentTarget, relatedTarget }: FocusEvent) => {
     const isOnPopup = currentTarget.parentElement!.contains(relatedTarget as Node | null);
