@@ -22,6 +22,8 @@ interface WaterfallItemProps {
   isNew: boolean;
 }
 
+const nameProps = { className: styles.name, badgeHeight: 11, showsVerified: true };
+
 /**
  * A post as a tile of the waterfall (a grid with two columns). A tap opens the post, and a long press likes
  * it.
@@ -72,13 +74,7 @@ export const WaterfallItem = observer(function WaterfallItem({ tile, isNew }: Wa
       {forward && (
         <div className={styles.forward}>
           <AuthorAvatar userId={forward.forwarderId} size={16} />
-          <AuthorName
-            className={styles.name}
-            userId={forward.forwarderId}
-            badgeHeight={11}
-            maxWidth={90}
-            showsVerified
-          />
+          <AuthorName {...nameProps} userId={forward.forwarderId} maxWidth={90} />
           {t('forwarded')}
         </div>
       )}
@@ -86,13 +82,7 @@ export const WaterfallItem = observer(function WaterfallItem({ tile, isNew }: Wa
       {content && picture && <bdi className={styles.text}>{keepSignWithWord(content)}</bdi>}
       <div className={styles.footer}>
         <AuthorAvatar userId={post.authorId} size={16} />
-        <AuthorName
-          className={styles.name}
-          userId={post.authorId}
-          badgeHeight={11}
-          maxWidth={95}
-          showsVerified
-        />
+        <AuthorName {...nameProps} userId={post.authorId} maxWidth={95} />
         <Pressable
           className={styles.like}
           isSmall
