@@ -256,6 +256,9 @@ it('the login screen of the mobile carrier supports the Tab and Escape keys', as
   await carrierScreen.waitFor({ state: 'detached' });
 });
 
+/** Whether an element or something inside it has the focus. */
+const hasFocus = (element: Locator) => element.evaluate((one) => one.contains(document.activeElement));
+
 it('the Tab key reaches only the buttons of the photo viewer, not those of the post behind it', async () => {
   const { page } = await signedInPhone(desktop);
   await openLink(page, `quonapp://post?id=${(await findPostWithPhotos(1)).postId}`);
@@ -263,7 +266,6 @@ it('the Tab key reaches only the buttons of the photo viewer, not those of the p
   await post.getByRole('button', { name: zh.image }).first().click();
   const back = page.getByTestId('viewer').getByRole('button', { name: zh.back });
   await back.waitFor();
-  const hasFocus = (element: Locator) => element.evaluate((one) => one.contains(document.activeElement));
   await page.keyboard.press('Tab');
   expect(await hasFocus(back)).toBe(true);
   // After the last button, the focus returns to the first one.
@@ -284,7 +286,7 @@ it.each(['/convo_message_main', '/convo_message_belike'] as const)(
     await panel.getByRole('switch').first().waitFor();
     await messages.locator('header button').last().focus();
     await page.keyboard.press('Tab');
-    expect(await panel.evaluate((element) => element.contains(document.activeElement))).toBe(true);
+    expect(await hasFocus(panel)).toBe(true);
   },
 );
 

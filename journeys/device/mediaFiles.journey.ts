@@ -1,5 +1,6 @@
 import { createServer, type ServerResponse } from 'node:http';
 import { describe, expect, it } from 'vitest';
+import { PARALLEL_DOWNLOADS } from '@/device/DownloadQueue';
 import { listen } from '../../host/hostForTests';
 import { buildDevicePage } from './openDevicePage';
 
@@ -7,8 +8,6 @@ const { openDevice } = buildDevicePage();
 
 /** The app only checks the first bytes of a picture, so these are enough. */
 const PICTURE = 'GIF89a';
-/** The app downloads no more than this many media files at the same time. */
-const PARALLEL_DOWNLOADS = 4;
 
 describe('a media file', () => {
   it('is downloaded only once, even if several views show it', async () => {

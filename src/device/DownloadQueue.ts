@@ -9,7 +9,7 @@ const RETRY_PAUSE_MS = 100;
  */
 const IDLE_TIMEOUT_MS = 15_000;
 /** Browsers open at most six connections to a host. Two of them stay free for more urgent requests. */
-const PARALLEL_DOWNLOADS = 4;
+export const PARALLEL_DOWNLOADS = 4;
 
 /** Downloads media files, a few at a time, and retries failed downloads. */
 export class DownloadQueue {
