@@ -212,7 +212,8 @@ it('a user can change the password and log in with the new one', async () => {
   await page.getByPlaceholder(zh.newPassword, { exact: true }).fill(newPassword);
   await page.getByPlaceholder(zh.repeatNewPassword).fill(newPassword);
   await buttonOn(page, 'setting_password', zh.submit).click();
-  await page.getByText(zh.teenModeWrongPassword).waitFor();
+  const wrongPassword = '密码错误';
+  await page.getByText(wrongPassword).waitFor();
   expect(await currentPassword.getAttribute('aria-invalid')).toBe('true');
   await currentPassword.fill(account.password);
   await buttonOn(page, 'setting_password', zh.submit).click();
