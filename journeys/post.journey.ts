@@ -205,7 +205,7 @@ it('the comment panel and the list of users to mention appear above the keyboard
   const viewportAboveKeyboard = { width: 375, height: 512 };
   await page.setViewportSize(viewportAboveKeyboard);
   await expect.poll(() => bottomOf(panel)).toBe(viewportAboveKeyboard.height);
-  // Above the keyboard, the panel needs no space for the phone's home indicator.
+  // The keyboard covers the phone's home indicator, so the panel leaves no space for it.
   expect((await boxOf(panel)).height).toBeLessThan(barBox.height - 10);
   expect((await boxOf(text)).y).toBe(textTopBefore);
   await page.keyboard.type('@');

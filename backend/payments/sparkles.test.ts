@@ -96,7 +96,7 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
     expect(await multiple()).toBe(3);
   });
 
-  test('is counted only for users who see it in the list of Sparkles', async () => {
+  test('is included in the number of Sparkles only for users who also see it in the list', async () => {
     await startSparkle();
     const viewer = server.createUser();
     const counted = async () => (await server.client(Call, viewer.token).getCallCount({})).count;

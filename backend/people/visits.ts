@@ -17,8 +17,8 @@ export interface Visit {
   /** A random string that identifies an incognito visit without revealing the visitor. */
   alias?: string;
   /**
-   * The profile's owner can pay for a Sparkle, which shows their profile to more people. These are the ids of
-   * the Sparkles that were running during the visitor's earlier visits.
+   * The ids of the Sparkles that were running during the visitor's earlier visits. With a Sparkle, the
+   * profile's owner pays to be shown to more people.
    */
   sparkles?: number[];
 }

@@ -79,7 +79,7 @@ function createPlace(
   });
 }
 
-/** Returns a function that writes the next post about the place. No text or photo is used twice. */
+/** Returns a function that drafts demo posts about the place. Each call uses new texts and photos. */
 function checkInDrafts(
   { category }: Place,
   guestPhotos: string[],

@@ -36,7 +36,7 @@ export class Store {
   private readonly file: number;
   private size: number;
   private isClosed = false;
-  /** The changes of the running transaction or batch. They are written to the journal when it ends. */
+  /** Changes that wait for the end of the current transaction or batch, which writes them to the journal. */
   private pending: PendingChange[] | undefined;
 
   constructor(folder: string) {

@@ -153,7 +153,7 @@ describe('People.merge', () => {
     expect(people.get(5)).toMatchObject({ nickname: '五', alias: '小五', isFollowing: true });
   });
 
-  it('doesn’t restore an old alias when a response contains both of the person’s ids again', () => {
+  it('keeps a changed alias when a later response contains both of the person’s ids', () => {
     const { people } = start();
     people.merge({ uid: 'quon-5', remark: '小五' });
     people.merge({ userId: 5, imUid: 'quon-5' });

@@ -66,7 +66,7 @@ it('KeyValueStore loads secrets of old versions even if there is no space to enc
 
   write.mockRestore();
   await store.setString('token', 'new');
-  // The first start after the change deletes the old value, which must not replace the new one.
+  // The first start deletes the old, unencrypted value. It must not replace the new one at either start.
   for (let start = 1; start <= 2; start++) expect((await load()).getString('token')).toBe('new');
   expect(await plain.keys()).toEqual([]);
 });

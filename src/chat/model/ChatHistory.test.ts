@@ -88,7 +88,7 @@ describe('ChatHistory', () => {
     await eventually(() => expect(textsOf(chat)).toEqual(['before', ...missed]));
   });
 
-  it('shows no cleared messages if a page was loading while the user cleared the chat', async () => {
+  it('doesn’t bring back cleared messages if older messages were still loading when the user cleared the chat', async () => {
     const { chat } = await openLongChat();
     const response = createDeferred<undefined>();
     const request = vi.spyOn(ImChannel, 'syncMsg').mockReturnValueOnce(response.promise);

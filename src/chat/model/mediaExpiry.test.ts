@@ -34,7 +34,7 @@ it('a snap in an open chat expires when the user returns to the app after a day'
   const snap = { ...emptyMessage, timestamp: Date.now() / 1000 };
   const shown: boolean[] = [];
   onTestFinished(autorun(() => shown.push(isSnapExpired(snap))));
-  // Timers pause while the phone sleeps, so only the clock advances.
+  // Simulates a day in which the phone sleeps: the clock advances, but no timers run.
   vi.setSystemTime(Date.now() + 24 * 60 * 60 * 1000);
   refreshTimeLabels();
   expect(shown).toEqual([false, true]);

@@ -62,8 +62,8 @@ export class MediaPicker {
   }
 
   /**
-   * Waits until the draft contains the photos that the user has just tapped in the strip. Resolves to false if
-   * they have tapped a video, because the video editor is open then.
+   * Photos that the user taps in the strip of recent photos take a moment to load. Waits until they are in the
+   * draft. Resolves to false if the user has tapped a video, because the video editor is open then.
    */
   async finishSelection(): Promise<boolean> {
     await this.pendingSelection;

@@ -71,9 +71,8 @@ export class History {
     // If the page ends with an unsent message, which has no sequence number, there may be a gap before the next
     // message that has one.
     const next = end.messageSeq || this.nearestSeq(end.orderSeq, request);
-    // If there is no such message, `next` is 0. When loading older messages, search for gaps down to 0,
-    // because the first message of a chat has the number 1. When loading newer messages, search only up to
-    // the last number on the page.
+    // If there is no such message, `next` is 0. Older messages can be missing down to the start of the chat,
+    // so 0 is the right end. Newer messages are searched for gaps only up to the newest message on the page.
     const last = next === 0 && request.direction === 'newer' ? seqs.at(-1)! : next;
     const start = this.firstMissingSeq(request, first, last);
     if (start === undefined) return undefined;

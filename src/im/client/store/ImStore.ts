@@ -84,8 +84,8 @@ export class ImStore {
   /**
    * Stores everything that the chat list, the badges and the settings need. The first sync also contains the
    * histories of all chats, which `unpackHistories` stores later. `syncKey` is the key that was sent to the
-   * server. Throws if an empty database has replaced a damaged one since the request, so that the sync is
-   * repeated.
+   * server. Throws if the database was damaged and replaced since the request. The caller then repeats the
+   * sync.
    */
   saveConversationSync(infos: readonly ConversationInfo[], syncKey = ''): Arrivals {
     return this.conversationSync.save(infos, syncKey);
