@@ -90,7 +90,7 @@ it('an item that the server creates after a logout isn’t shown to the next use
   expect(onSuccess).not.toHaveBeenCalled();
 });
 
-it('a post or comment that can’t be sent because the session has expired stays pending until the next login', async () => {
+it('a post or comment stays pending until the next login if the session has expired', async () => {
   const { submissions } = await openSubmissions();
   const rollback = vi.fn();
   const send = () => Promise.reject(new ConnectError('', Code.Unauthenticated));

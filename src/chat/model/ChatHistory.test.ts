@@ -88,7 +88,7 @@ describe('ChatHistory', () => {
     await eventually(() => expect(textsOf(chat)).toEqual(['before', ...missed]));
   });
 
-  it('doesn’t bring back cleared messages if older messages were still loading when the user cleared the chat', async () => {
+  it('doesn’t bring back messages that the user clears while older ones are loading', async () => {
     const { chat } = await openLongChat();
     const response = createDeferred<undefined>();
     const request = vi.spyOn(ImChannel, 'syncMsg').mockReturnValueOnce(response.promise);

@@ -62,8 +62,9 @@ export class MediaPicker {
   }
 
   /**
-   * Photos that the user taps in the strip of recent photos take a moment to load. Waits until they are in the
-   * draft. Resolves to false if the user has tapped a video, because the video editor is open then.
+   * Waits until the draft contains the photos that the user has tapped in the strip of recent photos, which
+   * take a moment to load. Resolves to false if the user has tapped a video, because the video editor is open
+   * then.
    */
   async finishSelection(): Promise<boolean> {
     await this.pendingSelection;
