@@ -67,6 +67,17 @@ it('scrolling to the end of a feed loads more posts, both in the tile and the ca
   }
 });
 
+it('after a restart, the Hot feed opens at its top, where the newly loaded posts are', async () => {
+  const { page } = await signedInPhone();
+  const { hot } = await openFeeds(page);
+  const firstPost = () => hot.getByRole('article').first().getAttribute('data-testid');
+  const lastVisit = await firstPost();
+  await page.reload();
+  await openFeeds(page);
+  await expect.poll(firstPost).not.toBe(lastVisit);
+  expect(await scrollTopOf(hot)).toBe(0);
+});
+
 it('the visible post stays in place when the feed reloads after hours in the background', async () => {
   const posts = await Promise.all(['雨', '风', '雪', '雾', '霜'].map((content) => newPost(content)));
   const { page } = await signedInPhone({}, await newUser());

@@ -18,6 +18,8 @@ const MIN_NEW_POSTS = 15;
 const MAX_REQUESTS = 3;
 /** Slightly longer than the animation of new posts. */
 const NEW_POSTS_ANIMATION_MS = 400;
+/** A user who sees the cached posts for this long has probably started reading them. */
+const READING_STARTS_MS = 1000;
 /**
  * The cached page contains only the cursor of the next page. This key stores the cursor of the page itself,
  * so that the app can request it again.
@@ -47,6 +49,7 @@ export class PublicFeed implements RefreshableList {
   /** The result of the last attempt to load a page at the end of the list. */
   private endState: Exclude<MoreState, 'loading'> = 'idle';
   private isLoading = false;
+  private isReadingCachedPosts = false;
   private animationTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
@@ -65,9 +68,12 @@ export class PublicFeed implements RefreshableList {
     return this.isLoading && this.endState !== 'ended' ? 'loading' : this.endState;
   }
 
-  /** False while new posts appear with an animation, because these posts push the visible ones down. */
+  /**
+   * At the start, new posts push the cached ones down, unless the user has already started reading. Posts that
+   * appear with an animation always do so.
+   */
   get holdsAtTop(): boolean {
-    return this.newIds.size === 0;
+    return this.isReadingCachedPosts && this.newIds.size === 0;
   }
 
   get empty(): boolean {
@@ -147,7 +153,12 @@ export class PublicFeed implements RefreshableList {
     const page = { ...cached, list: this.posts.mergeCachedList(cached.list) };
     if (page.list.length === 0) return;
     this.show(page);
+    setTimeout(this.startReading, READING_STARTS_MS);
     await this.revalidate(page);
+  }
+
+  private startReading(): void {
+    this.isReadingCachedPosts = true;
   }
 
   /** Loads the cached page from the server again, because its posts may have been changed or deleted. */
