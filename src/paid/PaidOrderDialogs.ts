@@ -1,22 +1,28 @@
 import { Backoff } from '@/api/client/Backoff';
 import { Product } from '@/api/client/product';
+import { navigator } from '@/app/navigation/Navigator';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { t, tCount } from '@/app/texts/texts';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
+import { showTipBanner } from '@/ui_kit/feedback/overlay';
 import type { OpenOrders, StoredOrder } from './OpenOrders';
 
 /** The server usually delivers the product within this time after the payment. */
 const DELIVERY_MS = 2000;
 
-/** Shows a dialog for each order that the server has confirmed as paid, one after the other. */
+/**
+ * Shows a dialog for each order that the server has confirmed as paid, one after the other. If the user has
+ * gone to another page in the meantime, a message at the bottom of the screen replaces the dialog.
+ */
 export class PaidOrderDialogs {
   /** The number of the order whose dialog was opened last. */
   private shownNumber = '';
 
   private readonly showing = new SingleFlight(async () => {
+    const routeName = navigator.currentRouteName;
     await new Promise((resolve) => setTimeout(resolve, DELIVERY_MS));
-    while (this.nextOrder && !this.signal.aborted) await this.show(this.nextOrder);
+    while (this.nextOrder && !this.signal.aborted) await this.show(this.nextOrder, routeName);
   });
 
   constructor(
@@ -34,11 +40,14 @@ export class PaidOrderDialogs {
     if (this.nextOrder) this.showing.run().catch(this.services.reportError);
   }
 
-  private async show({ number, product }: StoredOrder): Promise<void> {
+  private async show({ number, product }: StoredOrder, routeName: string): Promise<void> {
     const deliveryMessage = await this.refreshPurchased(product);
     if (this.signal.aborted) return;
     this.shownNumber = number;
-    await showTipDialog(deliveryMessage ?? t('paymentCompletedHint'), { title: t('paymentCompleted') });
+    const title = t('paymentCompleted');
+    const message = deliveryMessage ?? t('paymentCompletedHint');
+    if (navigator.currentRouteName === routeName) await showTipDialog(message, { title });
+    else showTipBanner(title, message);
     await this.orders.remove(number);
     if (!deliveryMessage) this.retryRefresh(product).catch(this.services.reportError);
   }

@@ -188,6 +188,18 @@ it('the dialog about a paid order doesn’t appear after the user has logged out
   expect(getCoin).toHaveBeenCalledOnce();
 });
 
+it('a paid order is announced without a dialog if the user has gone to another page', async () => {
+  const { paid, buy, storedOrders } = await openShop(weChatReports.payment);
+  paid.add('no-1');
+  expect(await buy()).toBe(true);
+  void navigator.openLayer({ kind: 'page', name: '/convo_message_main' });
+  await vi.advanceTimersByTimeAsync(DELIVERY_MS);
+  await vi.waitFor(() => expect(overlay.toast?.title).toBe(t('paymentCompleted')));
+  await vi.waitFor(() => expect(storedOrders()).toBe(''));
+  expect(navigator.openLayers.map(({ kind }) => kind)).toEqual(['page']);
+  navigator.close(navigator.top);
+});
+
 describe('a payment that the payment app hasn’t reported', () => {
   /** Lets the user pay an order. The payment app closes without returning a result. */
   async function payWithoutResult() {
