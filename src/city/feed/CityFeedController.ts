@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction } from 'mobx';
+import { makeAutoObservable } from 'mobx';
 import { FeedPost } from '@/api/client/feed';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
@@ -22,12 +22,7 @@ export class CityFeedController implements PageController {
   ready(): Disposer[] {
     const { posts, services } = this;
     void posts.start();
-    return [
-      // When the user publishes a post, load the newest posts from the server, because only the server knows
-      // whether the post belongs to this region.
-      reaction(() => postStoreOf(services).published.length, posts.prependNew),
-      services.device.lifecycle.refreshWhenOutdated(posts.prependNew),
-    ];
+    return [posts.watchPublished(), services.device.lifecycle.refreshWhenOutdated(posts.prependNew)];
   }
 
   /** Whether the posts are shown as tiles in two columns instead of a list. */

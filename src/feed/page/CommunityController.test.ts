@@ -6,6 +6,7 @@ import { createDeferred } from '@/app/createDeferred';
 import { openController } from '@/app/navigation/testPage';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
+import { postStoreOf } from '../store/postStoreOf';
 import { CommunityController, FOLLOW } from './CommunityController';
 
 /** User ids. */
@@ -118,6 +119,20 @@ describe('the follow feed', () => {
     followDelay.resolve();
     await vi.waitFor(() => expect(shownIds()).toEqual([ANNS_FORWARD, ANNS_POST]));
   });
+});
+
+it('the hot feed shows the user’s new post on top as soon as it is published', async () => {
+  const newPost = makePostPublicInfo({ postId: 2, sourceId: 2 });
+  const list = [makePostPublicInfo({ postId: 1, sourceId: 1 })];
+  const { services } = await startTestApp({
+    backEnd: (router) => router.service(Post, { getListByPublic: () => ({ list }) }),
+  });
+  const { controller: community, end } = openController(() => new CommunityController(services));
+  onTestFinished(end);
+  await vi.waitFor(() => expect(community.hot.items).toEqual([1]));
+  list.unshift(newPost);
+  postStoreOf(services).addPublished(newPost);
+  await vi.waitFor(() => expect(community.hot.items).toEqual([2, 1]));
 });
 
 describe('when the user returns to the app, the feeds', () => {

@@ -40,7 +40,11 @@ export class CommunityController implements PageController {
     const { root, store, device } = this.services;
     if (!store.getBool('is_show_guid_feed')) root?.showGuide('feed');
     this.startTab(HOT);
-    return [device.lifecycle.refreshWhenOutdated(this.loadNewPosts), ...this.followFeed.ready()];
+    return [
+      this.hot.watchPublished(),
+      device.lifecycle.refreshWhenOutdated(this.loadNewPosts),
+      ...this.followFeed.ready(),
+    ];
   }
 
   /** The user may have followed somebody on another page. */

@@ -1,7 +1,8 @@
-import { makeAutoObservable, runInAction, when } from 'mobx';
+import { makeAutoObservable, reaction, runInAction, when } from 'mobx';
 import { cachedReply } from '@/api/client/cachedReply';
 import { isCacheablePage } from '@/api/client/feed';
 import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import type { MoreState } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
@@ -110,6 +111,14 @@ export class PublicFeed implements RefreshableList {
       const page = await this.loadNewest();
       if (page) this.prepend(page.list, { isAnimated: true });
     });
+  }
+
+  /**
+   * Loads the newest posts whenever the user has published one, because only the server knows whether the post
+   * belongs to this feed. Public feeds contain no forwards.
+   */
+  watchPublished(): Disposer {
+    return reaction(() => this.posts.published.findLast(({ isForward }) => !isForward), this.prependNew);
   }
 
   /** Adds the next page at the end. */
