@@ -77,15 +77,16 @@ const scrollTopOf = (column: Element, row: number) => row * rowHeight(column);
 const findMiddleRow = (column: Element) => Math.round(column.scrollTop / rowHeight(column));
 const rowHeight = (column: Element) => column.firstElementChild!.getBoundingClientRect().height;
 
-/** Scrolls by one row for each step of a mouse wheel, which would otherwise skip several rows. */
+/** Each step of a mouse wheel scrolls a short column by one row, and a long column by several rows. */
 function useMouseWheel(column: RefObject<HTMLElement | null>) {
   useEffect(() => {
     const element = column.current!;
     let pendingRows = 0;
     const onWheel = (event: WheelEvent) => {
       event.preventDefault();
+      const rowsPerStep = Math.ceil(element.childElementCount / 40);
       // Trackpads send many small steps, which add up to a row.
-      pendingRows += clamp(event.deltaY / rowHeight(element), -1, 1);
+      pendingRows += rowsPerStep * clamp(event.deltaY / rowHeight(element), -1, 1);
       const rows = Math.trunc(pendingRows);
       pendingRows -= rows;
       if (rows !== 0) element.scrollTop = scrollTopOf(element, findMiddleRow(element) + rows);
