@@ -100,6 +100,14 @@ describe('MessageSearch', () => {
     });
   });
 
+  it('finds messages on the phone before it sends a request', async () => {
+    const request = vi.spyOn(Search, 'searchUserByKeyword');
+    await receive('山路');
+    search.setText('山');
+    await eventually(() => expect(foundTexts()).toEqual(['山路']));
+    expect(request).not.toHaveBeenCalled();
+  });
+
   it('shows the first matching chats before the search has finished', async () => {
     vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed());
     await receive('山路');

@@ -14,14 +14,18 @@ import { PagedList } from '@/ui_kit/lists/PagedList';
 /** If the first page has fewer people than this, there is no second page. */
 const PEOPLE_PER_PAGE = 15;
 
+/** Messages on the phone are found quickly, so this delay is shorter than the one before a request. */
+const CHATS_DELAY_MS = 200;
+
 /**
  * Searches for a keyword in the messages and group names on the phone, and in the names of all people on the
  * server.
  */
 export class MessageSearch implements PageController {
   text = '';
-  readonly chats = new DebouncedSearch<string, readonly MessageSearchHit[]>((keyword, showFirst) =>
-    this.findChats(keyword, showFirst),
+  readonly chats = new DebouncedSearch<string, readonly MessageSearchHit[]>(
+    (keyword, showFirst) => this.findChats(keyword, showFirst),
+    CHATS_DELAY_MS,
   );
   readonly people = new DebouncedSearch((keyword: string) => this.findPeople(keyword));
 
