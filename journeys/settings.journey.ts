@@ -64,7 +64,7 @@ it('a new theme and language apply to all open pages, and survive a restart', as
   await back(page);
   await expectVisible(page.getByTestId('tab_post').getByText('Posts'));
   // The server sends this text in the new language.
-  await ownPosts.getByText(/Just\sNow|min\sago/).waitFor();
+  await ownPosts.getByText(/Now|min/).waitFor();
 
   await restart();
   await page.getByTestId('tab_post').getByText('Posts').waitFor();

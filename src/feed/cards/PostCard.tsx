@@ -91,7 +91,7 @@ function PostDate({ releaseTime }: { releaseTime: string }) {
   const text = releaseTime
     .replace(/^(\d{4})-(\d+-\d+).*/, '$2\n$1') // "2025-05-20 18:30:00" becomes "05-20\n2025"
     .replace(/ (\d{4})$/, '\n$1') // "20 May 2025" becomes "20 May\n2025"
-    .replace(/ ago$/, ''); // "3 min ago" becomes "3 min"
+    .replace(/ ago$|^Just /, ''); // "3 min ago" becomes "3 min", and "Just Now" becomes "Now"
   return (
     <time className={styles.day} data-small={isRelative}>
       {text}
