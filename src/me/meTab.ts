@@ -8,7 +8,7 @@ export const meTab: RootTab = {
   label: 'meTab',
   name: 'me',
   load: () => import('./main/MePage'),
-  preload: async (services) => (await loadMe()).meOf(services).restore(),
+  preload: async (services) => (await loadMe()).meOf(services).preload(),
   onSelected: refresh,
   onAppResumed: refresh,
   scrollToTop: async (services) => (await loadMe()).meOf(services).scrollToTop(),

@@ -43,6 +43,15 @@ describe('the Me tab', () => {
     expect(meOf(app.services).partner).toEqual(me.partner);
   });
 
+  it('has the promotion and the user’s bio before it opens for the first time', async () => {
+    world.backend.users.patchProfile(ann.id, { intro: '你好' });
+    const { services } = await world.startApp(ann);
+    await meTab.preload?.(services);
+    const { partner, home } = meOf(services);
+    expect(partner).toBeDefined();
+    expect(home.profile.person.intro).toBe('你好');
+  });
+
   it('shows new likes when the user returns to it', async () => {
     const { postId } = await world.client(Post, ann).publish({ content: '早上好' });
     world.backend.reviews.decide('post', postId, true);

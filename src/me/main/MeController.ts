@@ -56,9 +56,16 @@ export class MeController implements PageController {
     return reply?.status === ACTIVE_STATUS ? reply : undefined;
   }
 
-  /** Loads the cached promotion before the tab opens. Otherwise it would appear later and move the posts. */
-  restore(): Promise<void> {
-    return this.partnerQuery.restore();
+  /**
+   * Loads the promotion and the user's bio before the tab opens. Otherwise they would appear later and move the
+   * posts.
+   */
+  async preload(): Promise<void> {
+    const { partnerQuery } = this;
+    const { profile } = this.home;
+    await Promise.all([partnerQuery.restore(), profile.restore()]);
+    // Right after a login, nothing is cached.
+    await Promise.all([partnerQuery.reply ?? partnerQuery.load(), profile.details ?? profile.visit()]);
   }
 
   scrollToTop(): void {
