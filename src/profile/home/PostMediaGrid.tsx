@@ -45,7 +45,7 @@ export const PostMediaGrid = observer(function PostMediaGrid({ home, scroller }:
     <>
       {postList.items.length > 0 && (
         <Pressable className={styles.link} press="none" data-testid="his_posts" onClick={openAll}>
-          {t('seeHisPosts')}
+          {t(profile.isOwn ? 'myPosts' : 'seeHisPosts')}
           <Icon name="assets/svgs/arrow_right.svg" width={11} color="var(--placeholder)" />
         </Pressable>
       )}

@@ -23,17 +23,22 @@ export default observer(function UserPostsPage(props: PageProps<'/user_user_post
   const { hasLikes, tab, posts, likes } = page;
   // The tab with the liked posts is hidden until they have loaded, and a hidden tab can't retry by itself.
   useAutoRetry(likes.failed && !likes.loaded, likes.refresh);
-  const labels = [t('hisPosts'), ...(hasLikes ? [t('hisLikes')] : [])];
+  const { isSelf } = usePeople().get(props.userId);
+  const labels = isSelf ? [t('myPosts'), t('myLikes')] : [t('hisPosts'), t('hisLikes')];
   return (
     <Page
-      title={<TabLabels labels={labels} selected={tab} onSelect={page.select} />}
+      title={
+        <TabLabels labels={hasLikes ? labels : labels.slice(0, 1)} selected={tab} onSelect={page.select} />
+      }
       end={<FollowButton userId={props.userId} />}
       scrolls={false}
       testId="user_post"
     >
       <SwipeTabs selected={tab} onSelect={page.select}>
         <Posts list={posts} empty={t('heHasNoPosts')} authorId={props.userId} />
-        {hasLikes && <Posts list={likes} empty={t('heHasNoLikes')} authorId={props.userId} />}
+        {hasLikes && (
+          <Posts list={likes} empty={t(isSelf ? 'noLikedPosts' : 'heHasNoLikes')} authorId={props.userId} />
+        )}
       </SwipeTabs>
     </Page>
   );
