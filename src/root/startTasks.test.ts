@@ -4,10 +4,13 @@ import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { openController } from '@/app/navigation/testPage';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { AppWorld, eventually, PhoneStorage } from '@/im/service/testWorld';
+import { AppWorld, chatListOf, eventually, PhoneStorage } from '@/im/service/testWorld';
+import { blockListOf } from '@/people/BlockList';
 import { ProfileEditController } from '@/profile/edit/ProfileEditController';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { startTestApp } from '@/start/startTestApp';
+import { trackTimers } from '@/start/testActions';
+import { failedPrecondition } from '../../backend/gateway/errors';
 import { locateUser } from './locateUser';
 import { runStartTasks } from './startTasks';
 
@@ -104,6 +107,37 @@ it('the user’s own nickname keeps an offline change after a restart', async ()
   const next = await world.openApp(ann, { phoneStorage, offline: true });
   void runStartTasks(next.services);
   await eventually(() => expect(next.services.currentUser.profile.nickname).toBe('安安'));
+});
+
+it('a message that was deleted offline reappears if the server refuses the deletion after a restart', async () => {
+  const world = await startWorld();
+  const [ann, ben] = [world.person('安'), world.person('本')];
+  world.say(ben, ann, 'hello');
+  const phoneStorage = new PhoneStorage();
+  const app = await world.startApp(ann, { phoneStorage });
+  const [conversation] = await app.im.conversations.getAll();
+  const kill = trackTimers();
+  app.network.fault = 'offline';
+  await app.im.mutations.delete(conversation!.lastMessage!);
+  kill();
+  await app.im.connection.disconnect();
+
+  const refuse = () => {
+    throw failedPrecondition('稍后再试', 'Try again later');
+  };
+  vi.spyOn(world.backend.messenger.actions, 'deleteMessages').mockImplementation(refuse);
+  // The message database opens only after the server has answered the first requests.
+  const databaseDelay = createDeferred<void>();
+  const openStore = phoneStorage.stores;
+  vi.spyOn(phoneStorage, 'stores').mockImplementation(async (...account) => {
+    await databaseDelay.promise;
+    return openStore(...account);
+  });
+  const restarted = await world.openApp(ann, { phoneStorage });
+  void runStartTasks(restarted.services);
+  await blockListOf(restarted.services).refresh();
+  databaseDelay.resolve();
+  await eventually(async () => expect(await chatListOf(restarted)).toMatchObject([{ text: 'hello' }]));
 });
 
 it('the account’s settings are loaded only once per start', async () => {

@@ -21,12 +21,15 @@ interface StartTask {
 
 /** Tasks that start in this order when a signed-in user reaches the root screen. */
 const tasks: StartTask[] = [
-  { run: flushMutations },
+  { run: trackProfileChanges },
   { run: finishSubmissions },
   // Load the block list and the switches before the messages, because the chats depend on both.
   { run: (services) => blockListOf(services).refresh() },
   { run: (services) => switchesOf(services).refresh() },
   { isAwaited: true, run: ({ im }) => im.ensureStarted() },
+  // Send the changes from earlier runs of the app only now that the message database is open. If the server
+  // refuses to delete a message, for example, the message must reappear there.
+  { run: (services) => mutationQueueOf(services).flush() },
   { run: () => TrackOnline.saveDataWithProvinceCode() },
   { run: locateUser },
   { run: checkAppVersionAtStart },
@@ -44,16 +47,12 @@ const tasks: StartTask[] = [
 /** Wait this long before reloading the profile: right after a change, the server may return the old one. */
 const PROFILE_DELAY_MS = 1000;
 
-/** Sends the changes that earlier runs of the app couldn't send. */
-async function flushMutations(services: Services): Promise<void> {
-  // Subscribe first, because the changes to the profile may be among those that are sent now.
-  trackProfileChanges(services);
+/**
+ * Shows a changed nickname immediately, and reloads the profile once the server has answered. Keeps refused
+ * changes as a draft.
+ */
+async function trackProfileChanges(services: Services): Promise<void> {
   restoreDraftOnRefusal(services);
-  await mutationQueueOf(services).flush();
-}
-
-/** Shows a changed nickname immediately, and reloads the profile once the server has answered. */
-function trackProfileChanges(services: Services): void {
   const mutationQueue = mutationQueueOf(services);
   const { currentUser } = services;
   mutationQueue.subscribe('profile', (_, { nickname }) => {
