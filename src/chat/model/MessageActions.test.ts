@@ -2,6 +2,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { describe, expect, it, vi } from 'vitest';
 import { ImMessage } from '@/api/client/im';
 import { navigator } from '@/app/navigation/Navigator';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
 import { eventually } from '@/im/service/testWorld';
@@ -63,20 +64,26 @@ describe('resending a message', () => {
 
 describe('recalling a message', () => {
   async function openChatWithSentMessage() {
-    const chat = openChat(await world.startApp(ann));
+    const app = await world.startApp(ann);
+    const chat = openChat(app);
     await send(chat, 'oops');
     await untilNewestHasStatus(chat, MessageStatus.sent);
-    return chat;
+    return { app, chat };
   }
 
-  it('marks the message as recalled', async () => {
-    const chat = await openChatWithSentMessage();
+  it('marks the message as recalled only once the server has confirmed this', async () => {
+    const { app, chat } = await openChatWithSentMessage();
+    app.network.fault = 'offline';
     await chat.actions.recall(chat.messages.newest!);
-    expect(chat.messages.newest?.extra.revoke).toBe(true);
+    expect(overlay.toast?.text).toBe(t('notRecalledYet'));
+    expect(chat.messages.newest?.extra.revoke).toBe(false);
+    app.network.repair();
+    await mutationQueueOf(app.services).flush();
+    await eventually(() => expect(chat.messages.newest?.extra.revoke).toBe(true));
   });
 
   it('keeps the message and shows the server’s reason if the server refuses', async () => {
-    const chat = await openChatWithSentMessage();
+    const { chat } = await openChatWithSentMessage();
     vi.spyOn(world.backend, 'now').mockReturnValue(Date.now() + MAX_RECALL_AGE_MS + 1000);
     await chat.actions.recall(chat.messages.newest!);
     expect(chat.messages.newest?.extra.revoke).toBe(false);

@@ -15,8 +15,16 @@ export class MessageActions {
     private readonly composer: Composer,
   ) {}
 
+  /**
+   * Recalls a message for all participants. If the server can't be reached, the user is told, and the app
+   * tries again later.
+   */
   async recall(message: MessageRecord): Promise<void> {
-    if (message.messageId) await this.context.im.mutations.recall(message);
+    const { im, services } = this.context;
+    if (!message.messageId) return;
+    await im.mutations.recall(message);
+    const isPending = mutationQueueOf(services).pendingValue('recall', message.messageId) !== undefined;
+    if (isPending) showToast(t('notRecalledYet'));
   }
 
   /** Deletes a message for this user only. */

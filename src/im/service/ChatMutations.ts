@@ -24,7 +24,7 @@ export class ChatMutations {
     mutationQueue.onSettled('read', (channelId) => this.readConfirmedAt.set(channelId, performance.now()));
   }
 
-  /** Removes the message for all users. If the server refuses, the message reappears. */
+  /** Removes the message for all users. It stays visible until the server has confirmed the recall. */
   recall({ messageId, channelId, channelType }: MessageRecord): Promise<boolean> {
     const change = { channelId, channelType };
     return this.mutationQueue.mutate('recall', messageId, {

@@ -11,7 +11,8 @@ export function applyMutationsToDatabase(
   { channels, messages }: Pick<ImClient, 'channels' | 'messages'>,
   reportError: (error: unknown) => void,
 ): void {
-  mutationQueue.subscribe('recall', (messageId, change) => {
+  // Until the server confirms a recall, the other users can still read the message.
+  mutationQueue.onSettled('recall', (messageId, change) => {
     messages.saveMessageExtras([{ messageId, ...change }]).catch(reportError);
   });
   mutationQueue.subscribe('messageDeletion', (_, { clientMsgNo, isDeleted }) => {
