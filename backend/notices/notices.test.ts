@@ -10,6 +10,7 @@ import { MINUTE } from '../clock';
 import { placeReviewNotice } from '../moderation/reviews';
 import type { Place } from '../places/places';
 import { TestPosts } from '../posts/testPosts';
+import { seedNotices } from '../seed/seedNotices';
 import type { TestUser } from '../testBackend';
 
 let server: TestPosts;
@@ -106,6 +107,15 @@ describe('when a user blocks someone, the server', () => {
     expect(visibleNotices(author, replies)).toEqual(['Friend replied to you: Nice']);
     expect(visibleNotices(author, followers)).toEqual([]);
     expect(visibleNotices(author, admin)).toEqual([]);
+  });
+
+  test('also removes the notices of the demo data about the blocked user', async () => {
+    const { relations, users } = server.backend;
+    relations.follows.add(fan.id, author.id);
+    seedNotices(server.backend, users.getExisting(author.id));
+    expect(visibleNotices(author, followers)).toEqual(['Fan followed you']);
+    await server.block(author, fan);
+    expect(visibleNotices(author, followers)).toEqual([]);
   });
 
   test('sends the app only one reload command for each changed list of notices', async () => {

@@ -17,8 +17,6 @@ const kinds: Record<NoticeKind, { channel: SystemAccount; setting: keyof UserSet
   post: { channel: systemAccounts.admin, setting: 'pushPost' },
 };
 
-export const channelOf = (kind: NoticeKind): SystemAccount => kinds[kind].channel;
-
 /** Informs the user `to` about an action of the user `from`, such as a like. */
 interface Notice {
   kind: NoticeKind;
@@ -48,15 +46,15 @@ export class Notices {
 
   /**
    * Sends each notice only once, and only if the receiver wants it. `writeTexts` gets the nickname of the
-   * user `from`, or the receiver's alias for that user.
+   * user `from`, or the receiver's alias for that user. The notice is dated `at`, or now.
    */
-  send(notice: Notice, writeTexts: (name: string) => Record<Language, string>): void {
+  send(notice: Notice, writeTexts: (name: string) => Record<Language, string>, at?: number): void {
     if (this.sent.has(keyOf(notice)) || !this.isWanted(notice)) return;
     const { kind, from, to } = notice;
     const { users, relations, messenger } = this.backend;
     const name = relations.remark(to, from) || users.getExisting(from).profile.nickname;
     const texts = writeTexts(escapeMarkup(name));
-    const messageId = messenger.sendSystemMessage(channelOf(kind), to, texts);
+    const messageId = messenger.sendSystemMessage(kinds[kind].channel, to, texts, at);
     this.sent.put(keyOf(notice), { messageId });
   }
 
