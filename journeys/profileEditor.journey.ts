@@ -114,3 +114,17 @@ it('the height, MBTI type, home and languages that a user picks appear on the pu
   await screenshot('profile-edited');
   expect(await save()).toMatchObject({ height: 220, mbti: Mbti.ISTJ, district: '杭州', language: [88] });
 });
+
+it('the first letter beside the list of languages leads back to the chosen ones at the top', async () => {
+  const { page, field } = await openEditor();
+  await field(zh.languagesSpoken).tap();
+  const picker = page.getByTestId('language_picker');
+  await picker.getByRole('button', { name: '日语' }).tap();
+  // Forced, because the strip around the letters receives the taps.
+  const tapLetter = (letter: string) => picker.getByText(letter, { exact: true }).last().tap({ force: true });
+  const scrollTop = () => picker.locator('[data-scroller]').evaluate((list) => list.scrollTop);
+  await tapLetter('Z');
+  await expect.poll(scrollTop).toBeGreaterThan(0);
+  await tapLetter('A');
+  await expect.poll(scrollTop).toBe(0);
+});

@@ -9,15 +9,12 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { SearchField } from '@/ui_kit/inputs/SearchField';
 import { Page } from '@/ui_kit/layout/Page';
 import { w } from '@/ui_kit/layout/units';
-import { LetterIndex, scrollToLetter } from '@/ui_kit/lists/LetterIndex';
+import { LetterIndex } from '@/ui_kit/lists/LetterIndex';
 import { KeywordHighlightText } from '@/ui_kit/richtext/KeywordHighlightText';
 import { useCity } from '../main/CityTabController';
 import type { Region } from '../Region';
 import { RegionSwitcherController, type RegionTab } from './RegionSwitcherController';
 import styles from './RegionSwitcherPage.module.css';
-
-/** The first entry of the letter index scrolls to the top. */
-const TOP = '↑';
 
 // These heights are in units of 1/375 of the screen width.
 const GROUP_HEADING_HEIGHT = 27;
@@ -81,10 +78,6 @@ const TabLabel = observer(function TabLabel({ switcher, tab }: SwitcherProps & {
 const Regions = observer(function Regions({ switcher, onChoose }: ListProps) {
   const { groups, tab } = switcher;
   const list = useRef<HTMLDivElement>(null);
-  const scrollTo = (letter: string) => {
-    if (letter === TOP) list.current!.scrollTop = 0;
-    else scrollToLetter(list.current, letter);
-  };
   return (
     <div className={styles.body}>
       <div ref={list} className={styles.list} data-scroller>
@@ -105,7 +98,7 @@ const Regions = observer(function Regions({ switcher, onChoose }: ListProps) {
           </section>
         ))}
       </div>
-      <LetterIndex className={styles.letters} letters={[TOP, ...groups.keys()]} onLetter={scrollTo} />
+      <LetterIndex className={styles.letters} letters={['↑', ...groups.keys()]} list={list} />
     </div>
   );
 });

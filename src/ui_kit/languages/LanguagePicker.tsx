@@ -8,7 +8,7 @@ import { showToast } from '../feedback/overlay';
 import { restartDoubleTapTime } from '../gestures/doubleTaps';
 import { Icon } from '../images/Icon';
 import { SearchField } from '../inputs/SearchField';
-import { LetterIndex, scrollToLetter } from '../lists/LetterIndex';
+import { LetterIndex } from '../lists/LetterIndex';
 import { EmptyPlaceholder } from '../placeholders/EmptyPlaceholder';
 import { KeywordHighlightText } from '../richtext/KeywordHighlightText';
 import styles from './LanguagePicker.module.css';
@@ -129,11 +129,7 @@ const LanguageList = observer(function LanguageList({ languages, chosen, onTap }
           </section>
         ))}
       </div>
-      <LetterIndex
-        className={styles.index}
-        letters={[...groups.keys()]}
-        onLetter={(letter) => scrollToLetter(list.current, letter)}
-      />
+      <LetterIndex className={styles.index} letters={[...groups.keys()]} list={list} />
     </>
   );
 });

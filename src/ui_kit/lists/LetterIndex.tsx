@@ -1,32 +1,36 @@
-import { type PointerEvent, useRef } from 'react';
+import { type PointerEvent, type RefObject, useRef } from 'react';
 import { clamp } from '../gestures/clamp';
 import { useHold } from '../gestures/useHold';
 import styles from './LetterIndex.module.css';
 
 interface LetterIndexProps {
   letters: readonly string[];
-  /** Called when the finger reaches another letter. */
-  onLetter: (letter: string) => void;
+  /** The element that scrolls. Its sections have their letter in the attribute `data-letter`. */
+  list: RefObject<HTMLElement | null>;
   className?: string;
 }
 
-/** The alphabet beside a long list. Tapping a letter or sliding over the letters jumps to their sections. */
-export function LetterIndex({ letters, onLetter, className = '' }: LetterIndexProps) {
+/**
+ * The alphabet beside a long list. Tapping a letter or sliding over the letters jumps to their sections. The
+ * first letter jumps to the top, because a list can begin with other rows, such as the current choice.
+ */
+export function LetterIndex({ letters, list, className = '' }: LetterIndexProps) {
   const lastLetter = useRef<string>(undefined);
-  const reportLetter = ({ currentTarget, clientY }: PointerEvent<HTMLElement>) => {
+  const scrollToFinger = ({ currentTarget, clientY }: PointerEvent<HTMLElement>) => {
     const { top, height } = currentTarget.getBoundingClientRect();
     const index = Math.floor(((clientY - top) / height) * letters.length);
     const letter = letters[clamp(index, 0, letters.length - 1)];
-    if (letter === undefined || letter === lastLetter.current) return;
+    if (!list.current || letter === undefined || letter === lastLetter.current) return;
     lastLetter.current = letter;
-    onLetter(letter);
+    if (letter === letters[0]) list.current.scrollTop = 0;
+    else scrollToLetter(list.current, letter);
   };
   const holdHandlers = useHold({
     onStart(event) {
       lastLetter.current = undefined;
-      reportLetter(event);
+      scrollToFinger(event);
     },
-    onMove: reportLetter,
+    onMove: scrollToFinger,
   });
   return (
     <div className={`${styles.letters} ${className}`} aria-hidden>
@@ -41,9 +45,7 @@ export function LetterIndex({ letters, onLetter, className = '' }: LetterIndexPr
   );
 }
 
-/** Scrolls a list to the element that has this letter in its `data-letter` attribute. */
-export function scrollToLetter(list: HTMLElement | null, letter: string): void {
-  const heading = list?.querySelector<HTMLElement>(`[data-letter="${CSS.escape(letter)}"]`);
-  if (list && heading)
-    list.scrollTop += heading.getBoundingClientRect().top - list.getBoundingClientRect().top;
+function scrollToLetter(list: HTMLElement, letter: string): void {
+  const section = list.querySelector(`[data-letter="${CSS.escape(letter)}"]`);
+  if (section) list.scrollTop += section.getBoundingClientRect().top - list.getBoundingClientRect().top;
 }

@@ -11,7 +11,7 @@ import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { Page } from '@/ui_kit/layout/Page';
 import { w } from '@/ui_kit/layout/units';
-import { LetterIndex, scrollToLetter } from '@/ui_kit/lists/LetterIndex';
+import { LetterIndex } from '@/ui_kit/lists/LetterIndex';
 import styles from './RegionPage.module.css';
 import { cachedRegionPath, locateRegionPath } from './regions';
 
@@ -79,11 +79,7 @@ const WorldAreas = observer(function WorldAreas({ areas, onChoose }: WorldAreasP
           </section>
         ))}
       </div>
-      <LetterIndex
-        className={styles.index}
-        letters={[...groups.keys()]}
-        onLetter={(letter) => scrollToLetter(list.current, letter)}
-      />
+      <LetterIndex className={styles.index} letters={[...groups.keys()]} list={list} />
     </>
   );
 });
