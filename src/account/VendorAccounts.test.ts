@@ -4,15 +4,19 @@ import { startTestLogin } from './testAccount';
 import { VendorAccounts } from './VendorAccounts';
 
 let app: Awaited<ReturnType<typeof startTestLogin>>;
-let closePage: () => void;
+let page: ReturnType<typeof openPage>;
 const handlers = { onWeChatAuthorized: vi.fn(async () => {}), onQqAuthorized: vi.fn(async () => {}) };
+
+const openPage = () => openController(() => new VendorAccounts(app.services, handlers));
 
 beforeEach(async () => {
   app = await startTestLogin();
-  closePage = openController(() => new VendorAccounts(app.services, handlers)).end;
+  page = openPage();
+  await vi.waitFor(() => expect(page.controller.weChatInstalled).toBe(true));
+  await page.controller.authorizeWeChat();
 });
 afterEach(() => {
-  closePage();
+  page.end();
   vi.clearAllMocks();
 });
 
@@ -37,7 +41,14 @@ it('WeChat’s error code 500 isn’t mistaken for a login code', () => {
 });
 
 it('a WeChat login that finishes after the login page was closed is ignored', () => {
-  closePage();
+  page.end();
+  app.sdk.weChat.emit({ errCode: 0, code: 'c' });
+  expect(handlers.onWeChatAuthorized).not.toHaveBeenCalled();
+});
+
+it('a WeChat login that was started on another page is ignored', () => {
+  page.end();
+  page = openPage();
   app.sdk.weChat.emit({ errCode: 0, code: 'c' });
   expect(handlers.onWeChatAuthorized).not.toHaveBeenCalled();
 });

@@ -20,7 +20,11 @@ interface AuthorizationHandlers {
 export class VendorAccounts {
   weChatInstalled = false;
   qqInstalled = false;
-  private lastWeChatCode = '';
+  /**
+   * The app that hasn't responded to this page's request yet. Other responses are ignored: the previous user
+   * may have requested them, and WeChat can deliver a response twice.
+   */
+  private awaitedApp?: 'weChat' | 'qq' = undefined;
   private readonly requestAction: BlockingAction;
   /**
    * Handles the responses of WeChat and QQ. They can arrive while `requestAction` is still running, and it
@@ -48,29 +52,32 @@ export class VendorAccounts {
 
   async authorizeWeChat(): Promise<void> {
     if (!this.weChatInstalled) return showToast(t('wechatNotInstalled'));
+    this.awaitedApp = 'weChat';
     const request = { scope: 'snsapi_userinfo', state: 'auth', nonAutomatic: false };
     await this.requestAction.run(() => this.services.device.weChat.sendAuth(request));
   }
 
   async authorizeQq(): Promise<void> {
     if (!this.qqInstalled) return showToast(t('qqNotInstalled'));
+    this.awaitedApp = 'qq';
     const request = { scope: 'get_simple_userinfo', qrcode: false };
     await this.requestAction.run(() => this.services.device.qq.login(request));
   }
 
   private handleWeChatResponse({ code }: WeChatAuthResponse): void {
+    if (this.awaitedApp !== 'weChat') return;
+    this.awaitedApp = undefined;
     if (!code) {
       showToast(t('cancelled'));
       return;
     }
     if (code === WECHAT_ERROR_CODE) return;
-    // WeChat can deliver a response twice, but the server accepts each code only once.
-    if (code === this.lastWeChatCode) return;
-    this.lastWeChatCode = code;
     void this.responseAction.run(() => this.handlers.onWeChatAuthorized(code));
   }
 
   private handleQqResponse({ openid }: QqLoginResponse): void {
+    if (this.awaitedApp !== 'qq') return;
+    this.awaitedApp = undefined;
     if (openid) void this.responseAction.run(() => this.handlers.onQqAuthorized(openid));
     else showToast(t('cancelled'));
   }

@@ -103,7 +103,7 @@ function createFakeLoginSdks(sdk: SdkResponses, calls: string[]): FakeLoginSdks 
     qq: {
       setIsPermissionGranted: async () => {},
       registerApp: async () => {},
-      isQQInstalled: async () => false,
+      isQQInstalled: async () => true,
       login: logCall('QQ'),
       onLoginResponse: sdk.qq.listen.bind(sdk.qq),
     },

@@ -60,10 +60,22 @@ describe('the terms on the login page', () => {
   });
 });
 
-it.each<[string, (sdk: Awaited<ReturnType<typeof openLoginPage>>['sdk']) => void]>([
-  ['the carrier', ({ carrier }) => carrier.emit({ ret: carrierProof })],
-  ['WeChat', ({ weChat }) => weChat.emit({ errCode: 0, code: 'c' })],
-  ['QQ', ({ qq }) => qq.emit({ ret: 0, openid: 'open-9' })],
+type LoginPage = Awaited<ReturnType<typeof openLoginPage>>;
+
+async function authorizeWeChat({ controller, sdk }: LoginPage) {
+  await controller.loginWithWechat();
+  sdk.weChat.emit({ errCode: 0, code: 'c' });
+}
+
+async function authorizeQq({ controller, sdk }: LoginPage) {
+  await controller.loginWithQq();
+  sdk.qq.emit({ ret: 0, openid: 'open-9' });
+}
+
+it.each<[string, (page: LoginPage) => unknown]>([
+  ['the carrier', ({ sdk }) => sdk.carrier.emit({ ret: carrierProof })],
+  ['WeChat', authorizeWeChat],
+  ['QQ', authorizeQq],
 ])('a login through %s succeeds even if the server’s first response is lost', async (vendor, authorize) => {
   // Each case needs its own token, because calls of the same session are throttled.
   const user = { userId: 9, status: UserStatus.NormalUser, token: `token from ${vendor}` };
@@ -75,7 +87,8 @@ it.each<[string, (sdk: Awaited<ReturnType<typeof openLoginPage>>['sdk']) => void
     return user;
   };
   const app = await openLoginPage({ loginBySec: logIn, loginByWechat: logIn, loginByQQ: logIn });
-  authorize(app.sdk);
+  app.controller.setAgreed(true);
+  await authorize(app);
   await vi.waitFor(() => expect(app.page()[0]).toBe('/'));
   app.end();
 });
@@ -83,10 +96,11 @@ it.each<[string, (sdk: Awaited<ReturnType<typeof openLoginPage>>['sdk']) => void
 it('a login with a new WeChat account asks for a phone number', async () => {
   const loginByWechat = () =>
     create(LoginConnectReplySchema, { status: UserStatus.UnsetPhoneNumber, openId: 'open-9' });
-  const { sdk, page, end } = await openLoginPage({ loginByWechat });
-  sdk.weChat.emit({ errCode: 0, code: 'c' });
+  const app = await openLoginPage({ loginByWechat });
+  app.controller.setAgreed(true);
+  await authorizeWeChat(app);
   await vi.waitFor(() =>
-    expect(page()).toEqual(['/login_login_bind', { channel: ConnectChannel.WECHAT, identity: 'open-9' }]),
+    expect(app.page()).toEqual(['/login_login_bind', { channel: ConnectChannel.WECHAT, identity: 'open-9' }]),
   );
-  end();
+  app.end();
 });

@@ -60,6 +60,7 @@ describe('linking an account', () => {
       });
     const { app, account } = await openAccountSettings({ getConnectInfo: () => ({}), bindQQ });
     await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(false));
+    await account.toggle('bindQq', 'QQ');
     app.sdk.qq.emit({ ret: 0, openid: 'q' });
     await vi.waitFor(() => expect(account.isLinked('bindQq')).toBe(true));
   });
