@@ -79,6 +79,7 @@ export class ImClient {
 
   /** Never rejects, so that a failure doesn't interrupt the logout. */
   private async onLogout(): Promise<void> {
+    this.messages.stopSending();
     const marked = this.database.call('failUnsent', Number.POSITIVE_INFINITY);
     const closed = this.database.closeImDatabase();
     this.options.uid = '';

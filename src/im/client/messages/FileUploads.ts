@@ -88,6 +88,7 @@ export class FileUploads {
       } catch (error) {
         if (signal.aborted || attempt === MAX_ATTEMPTS) throw error;
         await wait(this.context.ports.clock, RETRY_DELAY_MS);
+        signal.throwIfAborted();
       }
     }
   }

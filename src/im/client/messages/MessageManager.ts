@@ -61,6 +61,11 @@ export class MessageManager {
     return this.outbox.resume();
   }
 
+  /** Call this on logout. Unsent messages stay stored until the account's next login. */
+  stopSending(): void {
+    this.outbox.stop();
+  }
+
   /** Sends a failed message again, unless the server already has it. */
   resend(message: MessageRecord): Promise<void> {
     return this.outbox.resend(message);

@@ -285,6 +285,16 @@ describe('sendMessage', () => {
     expect(await stored()).toEqual([]);
   });
 
+  it('doesn’t repeat a failed upload after a logout', async () => {
+    im.api.uploadAttachment.mockRejectedValue(new Error('connection lost'));
+    const sending = send(photo);
+    await vi.waitFor(() => expect(im.api.uploadAttachment).toHaveBeenCalled());
+    im.messages.stopSending();
+    await vi.advanceTimersByTimeAsync(10_000);
+    await sending;
+    expect(im.api.uploadAttachment).toHaveBeenCalledOnce();
+  });
+
   it('fails if nobody is signed in', async () => {
     im.account.options = new ImOptions();
     await expect(im.messages.sendMessage(hello, chat)).rejects.toThrow('IM account is not ready');

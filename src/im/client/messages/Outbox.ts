@@ -113,6 +113,11 @@ export class Outbox {
     return this.log.remove(shouldCancel, this.context.options().uid);
   }
 
+  /** Call this on logout. Unsent messages stay stored until the account's next login. */
+  stop(): void {
+    for (const { abortController } of this.deliveries) abortController.abort();
+  }
+
   /** Sends a failed message again. If the message is already being sent again, returns the same promise. */
   resend(message: MessageRecord): Promise<void> {
     const running = this.resending.get(message.clientMsgNo);
