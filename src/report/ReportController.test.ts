@@ -8,14 +8,15 @@ import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
 import type { GalleryAsset } from '@/device/gallery';
 import { AppWorld } from '@/im/service/testWorld';
-import { nextUpload, stubUploads } from '@/media/upload/fakeUploads';
+import { nextUpload, respondToUploads, stubUploads, uploads } from '@/media/upload/fakeUploads';
 import { peopleOf } from '@/people/People';
 import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { ReportController } from './ReportController';
 import { type Reason, reasonsOf } from './reasons';
 
-vi.mock('@/device/pictures/pictures', () => ({ compressImageToSize: async (file: Blob) => file }));
+const compressImageToSize = vi.hoisted(() => vi.fn(async (file: Blob) => file));
+vi.mock('@/device/pictures/pictures', () => ({ compressImageToSize }));
 
 const reasons = reasonsOf('post');
 const [fraud, insult] = reasons;
@@ -150,7 +151,7 @@ describe('when another user logs in while a report is being sent', () => {
     await currentUser.setUserId(8);
   };
 
-  it('the report isn’t sent in the name of that user once its picture is uploaded', async () => {
+  async function submitWithPicture() {
     overlay.closeToast();
     stubUploads();
     onTestFinished(() => void vi.unstubAllGlobals());
@@ -159,7 +160,24 @@ describe('when another user logs in while a report is being sent', () => {
     report.chooseReason(fraud);
     const picture: Partial<GalleryAsset> = { path: 'local:a', file: new Blob(['a']) };
     report.evidence.pictures = [picture as GalleryAsset];
-    const sending = report.submit();
+    return { services, server, sending: report.submit() };
+  }
+
+  it('the report and its picture aren’t sent in the name of that user once the picture is compressed', async () => {
+    const compression = createDeferred<Blob>();
+    compressImageToSize.mockReturnValueOnce(compression.promise);
+    const { services, server, sending } = await submitWithPicture();
+    respondToUploads();
+    await logInOther(services);
+    compression.resolve(new Blob(['a']));
+    await sending;
+    expect(uploads).toEqual([]);
+    expect(server.reports).toEqual([]);
+    expect(overlay.toast).toBeUndefined();
+  });
+
+  it('the report isn’t sent in the name of that user once its picture is uploaded', async () => {
+    const { services, server, sending } = await submitWithPicture();
     const upload = await nextUpload();
     await logInOther(services);
     upload.respond(200);

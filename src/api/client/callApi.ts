@@ -117,7 +117,7 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
   private readonly session = apiEnvironment().session;
   private readonly token = this.session.token;
   private readonly userId = this.session.userId;
-  private readonly logoutSignal = this.session.requestSignal;
+  private readonly logoutSignal = this.token ? this.session.requestSignal : undefined;
 
   constructor(
     private readonly method: DescMethodUnary<Input, Output>,

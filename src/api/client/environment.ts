@@ -32,9 +32,9 @@ export interface ApiSession {
   readonly loggingOut: boolean;
   /**
    * Aborted when the user has logged out. Requests that are still running then fail, so that no reply reaches
-   * the next user. Undefined while nobody is logged in.
+   * the next user. Each login creates a new signal.
    */
-  readonly requestSignal?: AbortSignal;
+  readonly requestSignal: AbortSignal;
   /**
    * True after an account was registered on this phone, until the server has received the user's first
    * position.

@@ -14,6 +14,10 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
     userId: 7,
     loggingOut: false,
     firstRegister: false,
+    /** Returns a new signal each time, because Node warns if many calls listen to the same one. */
+    get requestSignal() {
+      return new AbortController().signal;
+    },
     logouts: [] as string[],
     logout: ({ message }: { message: string }) => session.logouts.push(message),
   };

@@ -82,8 +82,8 @@ export class CurrentUserController implements ApiSession {
     return this.token !== '' && this.profile.imUid !== '';
   }
 
-  get requestSignal(): AbortSignal | undefined {
-    return this.token ? this.session.requestSignal : undefined;
+  get requestSignal(): AbortSignal {
+    return this.session.requestSignal;
   }
 
   userKey<Suffix extends `_${string}`>(suffix: Suffix): `${number}${Suffix}` {

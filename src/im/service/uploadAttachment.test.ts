@@ -65,9 +65,9 @@ async function startChat() {
     backEnd,
   });
   const { path } = await services.device.files.add(new Blob(['a file'], { type: 'audio/mp4;codecs=mp4a' }));
-  const send = async (body: MessageContent, channelId = 'quon-8', signal?: AbortSignal) => {
+  const send = async (body: MessageContent, channelId = 'quon-8', { signal } = new AbortController()) => {
     const message = { body, channelId, channelType: 1 } as MessageRecord;
-    const result = await uploadAttachment(services, message, undefined, signal);
+    const result = await uploadAttachment(services, message, () => {}, signal);
     await new Promise((resolve) => setTimeout(resolve));
     return 'content' in result ? result.content : undefined;
   };
@@ -140,7 +140,7 @@ describe('uploadAttachment', () => {
     });
     const abortController = new AbortController();
     const video = VideoContent.create({ localPath: path, coverLocalPath: path });
-    const sent = send(video, 'quon-8', abortController.signal);
+    const sent = send(video, 'quon-8', abortController);
     await vi.waitFor(() => expect(compressVideoToSize).toHaveBeenCalled());
     abortController.abort(new Error('Taken back'));
     await expect(sent).rejects.toThrow('Taken back');

@@ -46,8 +46,8 @@ const COMPRESSION_SHARE = 0.5;
 export async function uploadAttachment(
   services: UploadServices,
   message: MessageRecord,
-  onProgress: (share: number) => void = () => {},
-  signal?: AbortSignal,
+  onProgress: (share: number) => void,
+  signal: AbortSignal,
 ): Promise<UploadResult> {
   const { body } = message;
   if (!isMediaContent(body)) throw new Error('The message contains no file');
@@ -95,7 +95,7 @@ export async function uploadAttachment(
 async function uploadVideo(
   file: Blob,
   onProgress: (share: number) => void,
-  signal?: AbortSignal,
+  signal: AbortSignal,
 ): Promise<string> {
   const video = await compressVideoToSize(file, MAX_VIDEO_MB, {
     onProgress: (share) => onProgress(share * COMPRESSION_SHARE),

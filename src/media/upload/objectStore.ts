@@ -1,7 +1,6 @@
 import { hmac } from '@noble/hashes/hmac.js';
 import { sha1 } from '@noble/hashes/legacy.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
-import { apiEnvironment } from '@/api/client/environment';
 import { uploadEndpoint } from '@/app/addresses';
 import { UploadRefusal, upload } from '@/device/fileTransfers';
 import { serverNow, syncServerClock } from '@/device/serverClock';
@@ -10,8 +9,12 @@ import { credentialsFromStore, discardCredential, type ObjectStoreCredential } f
 export type OnProgress = (sentBytes: number, totalBytes: number) => void;
 
 export interface UploadOptions {
+  /**
+   * Aborted when the user logs out. Get the signal before you compress the file, because another user may log
+   * in during the compression.
+   */
+  signal: AbortSignal;
   onProgress?: OnProgress;
-  signal?: AbortSignal;
 }
 
 interface StoredObject {
@@ -22,13 +25,8 @@ interface StoredObject {
   contentType: string;
 }
 
-/** Uploads a file to a bucket of the object store. The upload is canceled if the user logs out. */
-export async function putObject(
-  object: StoredObject,
-  { onProgress, signal }: UploadOptions = {},
-): Promise<void> {
-  const signals = [signal, apiEnvironment().session.requestSignal].filter((each) => each !== undefined);
-  const options = { onProgress, signal: AbortSignal.any(signals) };
+/** Uploads a file to a bucket of the object store. */
+export async function putObject(object: StoredObject, options: UploadOptions): Promise<void> {
   try {
     await put(object, options);
   } catch (error) {
@@ -42,6 +40,7 @@ export async function putObject(
 }
 
 async function put({ bucket, key, file, contentType }: StoredObject, options: UploadOptions): Promise<void> {
+  options.signal.throwIfAborted();
   const headers = signRequest(await credentialsFromStore(), `/${bucket}/${key}`, {
     'cache-control': 'public',
     'content-disposition': `attachment; filename=${key.split('/').at(-1)}`,
@@ -55,7 +54,7 @@ async function put({ bucket, key, file, contentType }: StoredObject, options: Up
     await upload(`https://${bucket}.${uploadEndpoint}/${key}`, file, { headers, ...options });
   } catch (error) {
     // Discard the credential, because the store may have refused it.
-    if (!options.signal?.aborted) discardCredential();
+    if (!options.signal.aborted) discardCredential();
     throw error;
   }
 }

@@ -7,6 +7,7 @@ import { signRequest } from './objectStore';
 import { uploadCompressed, uploadVideo } from './uploadImage';
 
 const file = new Blob(['a picture']);
+const { signal } = new AbortController();
 const credential = {
   accessKeyId: 'id-1',
   accessKeySecret: 'secret-1',
@@ -49,9 +50,9 @@ it('the path of an upload contains its kind, month and owner, and is unique', as
   startApp();
   respondToUploads();
   const paths = await Promise.all([
-    uploadCompressed(file, 'comment'),
-    uploadCompressed(file, 'comment'),
-    uploadVideo(file),
+    uploadCompressed(file, 'comment', { signal }),
+    uploadCompressed(file, 'comment', { signal }),
+    uploadVideo(file, { signal }),
   ]);
   expect(paths).toEqual([
     expect.stringMatching(/^quon-audit-test\/ci\/2025-06\/7_1750235400000_\d\d?\.jpg$/),
@@ -63,7 +64,7 @@ it('the path of an upload contains its kind, month and owner, and is unique', as
 it('an upload request contains the file’s path, type and name', async () => {
   startApp();
   respondToUploads();
-  const path = await uploadVideo(file);
+  const path = await uploadVideo(file, { signal });
   const video = path.replace('quon-audit-test/', '');
   expect(uploads[0]).toMatchObject({
     url: `https://quon-audit-test.oss.quon.test/${video}`,
@@ -77,7 +78,7 @@ it('an upload request contains the file’s path, type and name', async () => {
 describe('the upload credential', () => {
   /** Uploads a file, and returns the id of the credential that signed the request. */
   const usedId = async () => {
-    const upload = uploadVideo(file);
+    const upload = uploadVideo(file, { signal });
     const request = await nextUpload();
     request.respond(200);
     await upload;
@@ -108,7 +109,7 @@ describe('the upload credential', () => {
 
   it('is replaced after the object store has refused it', async () => {
     startApp();
-    const upload = uploadVideo(file);
+    const upload = uploadVideo(file, { signal });
     (await nextUpload()).respond(403);
     await expect(upload).rejects.toThrow('403');
     expect(await usedId()).toBe('id-2');
@@ -120,13 +121,13 @@ describe('the upload credential', () => {
     };
     const { ui, toasts } = fakeApi((router) => router.service(Sts, { getAliCredential }));
     ui.isWaiting = true;
-    await expect(uploadVideo(file)).rejects.toThrow(ConnectError);
+    await expect(uploadVideo(file, { signal })).rejects.toThrow(ConnectError);
     expect(toasts).toEqual([]);
   });
 
   it('isn’t stored if the user logs out before the credential arrives', async () => {
     const { session, stored } = startApp();
-    const upload = uploadVideo(file);
+    const upload = uploadVideo(file, { signal });
     session.token = '';
     (await nextUpload()).respond(200);
     await upload;
@@ -136,7 +137,7 @@ describe('the upload credential', () => {
 
 it('an upload is retried with the server’s time if the phone’s clock is wrong', async () => {
   startApp();
-  const upload = uploadVideo(file);
+  const upload = uploadVideo(file, { signal });
   (await nextUpload()).respond(403, 'Wed, 18 Jun 2025 09:30:00 GMT');
   const secondAttempt = await nextUpload();
   expect(secondAttempt.headers['x-oss-date']).toBe('Wed, 18 Jun 2025 09:30:00 GMT');
@@ -144,14 +145,14 @@ it('an upload is retried with the server’s time if the phone’s clock is wron
   secondAttempt.respond(200);
   await upload;
   // According to the store's clock, this credential has expired.
-  void uploadVideo(file);
+  void uploadVideo(file, { signal });
   expect((await nextUpload()).headers.authorization).toContain('OSS id-3:');
 });
 
 it('an upload fails after 60 seconds without progress', async () => {
   startApp();
   const progress: number[] = [];
-  const upload = uploadVideo(file, { onProgress: (sentBytes) => progress.push(sentBytes) });
+  const upload = uploadVideo(file, { signal, onProgress: (sentBytes) => progress.push(sentBytes) });
   const failure = expect(upload).rejects.toThrow('stalled');
   const request = await nextUpload();
   for (const loaded of [1, 2, 3]) {

@@ -24,11 +24,11 @@ const voiceExtensions: Record<string, string> = {
 
 /** Each function uploads a file for a chat message, and resolves to the file's URL without a signature. */
 export const uploadChatFile = {
-  image: (file: Blob, options?: UploadOptions) => upload(file, 'media', jpeg, options),
+  image: (file: Blob, options: UploadOptions) => upload(file, 'media', jpeg, options),
   /** Uploads the picture of a snap, which the receiver can open only once. */
-  snap: (file: Blob, options?: UploadOptions) => upload(file, 'flame', jpeg, options),
-  video: (file: Blob, options?: UploadOptions) => upload(file, 'media', mp4, options),
-  voice: (file: Blob, options?: UploadOptions) => upload(file, 'media', voiceFormatOf(file), options),
+  snap: (file: Blob, options: UploadOptions) => upload(file, 'flame', jpeg, options),
+  video: (file: Blob, options: UploadOptions) => upload(file, 'media', mp4, options),
+  voice: (file: Blob, options: UploadOptions) => upload(file, 'media', voiceFormatOf(file), options),
 };
 
 /** Files in an unknown format are uploaded as AAC. */
@@ -42,7 +42,7 @@ async function upload(
   file: Blob,
   folder: 'media' | 'flame',
   { contentType, extension }: FileFormat,
-  options?: UploadOptions,
+  options: UploadOptions,
 ): Promise<string> {
   const { date, name } = nameUpload();
   const key = `${folder}/${formatDate(date, 'yyyyMMdd')}/${name}.${extension}`;

@@ -1,3 +1,4 @@
+import { apiEnvironment } from '@/api/client/environment';
 import { formatDate } from '@/app/dates';
 import { compressImageToSize } from '@/device/pictures/pictures';
 import { nameUpload } from './nameUpload';
@@ -20,21 +21,19 @@ type ImageKind = keyof typeof kinds;
 
 /**
  * Compresses a picture to the maximum size of its kind and uploads it. Resolves to the picture's path in the
- * object store, which API requests use. Rejects if the picture is unreadable or the upload fails.
+ * object store, which API requests use. Rejects if the picture is unreadable, if the upload fails, or if the
+ * user logs out in the meantime.
  */
 export async function uploadImage(file: Blob, kind: ImageKind): Promise<string> {
-  return uploadCompressed(await compressForUpload(file, kind), kind);
+  const signal = apiEnvironment().session.requestSignal;
+  return uploadCompressed(await compressForUpload(file, kind), kind, { signal });
 }
 
 /** Compresses a picture in advance, before the user sends it. `uploadCompressed` uploads the result. */
 export const compressForUpload = (file: Blob, kind: ImageKind) =>
   compressImageToSize(file, kinds[kind].megabytes);
 
-export async function uploadCompressed(
-  file: Blob,
-  kind: ImageKind,
-  options?: UploadOptions,
-): Promise<string> {
+export async function uploadCompressed(file: Blob, kind: ImageKind, options: UploadOptions): Promise<string> {
   const { date, name } = nameUpload();
   const key = `${kinds[kind].letter}i/${monthOf(date)}/${name}.jpg`;
   await putObject({ bucket: BUCKET, key, file, contentType: 'image/jpeg' }, options);
@@ -42,7 +41,7 @@ export async function uploadCompressed(
 }
 
 /** Uploads the video of a post. Resolves to the video's path in the object store. */
-export async function uploadVideo(file: Blob, options?: UploadOptions): Promise<string> {
+export async function uploadVideo(file: Blob, options: UploadOptions): Promise<string> {
   const { date, name } = nameUpload();
   const key = `pv/${monthOf(date)}/${name}.mp4`;
   await putObject({ bucket: BUCKET, key, file, contentType: 'video/mp4' }, options);

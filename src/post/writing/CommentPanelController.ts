@@ -118,10 +118,7 @@ export class CommentPanelController {
 
   private async submitComment(): Promise<void> {
     const { comments, draft } = this;
-    const { signal } = this.services.currentUser.session;
     const image = await draft.uploadImage();
-    // Another user may have logged in since, and must not publish this comment. It stays a draft.
-    if (signal.aborted) return;
     const { replyTo, input } = draft;
     const written = { content: input.text, image, mentions: input.remainingMentions };
     this.replyChoice.keepForNextComment();

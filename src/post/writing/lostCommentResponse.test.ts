@@ -123,9 +123,10 @@ it('a comment isn’t published in the name of another user who logs in while it
   panel.draft.input.append('看这朵云');
   panel.draft.attachImage(await services.device.files.add(new Blob(['a picture'])));
   vi.mocked(uploadImage).mockImplementationOnce(async () => {
+    const { requestSignal } = currentUser;
     currentUser.session.abort();
     currentUser.session = new SessionScope();
-    return 'quon-audit-test/ci/1.jpg';
+    throw requestSignal.reason;
   });
   await panel.send();
   expect(server.published).toEqual([]);

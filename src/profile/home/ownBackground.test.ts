@@ -34,11 +34,11 @@ it.each([
   vi.mocked(pickPhoto).mockResolvedValue({} as GalleryAsset);
   vi.mocked(cropImageForUpload).mockResolvedValue(picture);
   vi.mocked(uploadImage).mockImplementation(async () => {
-    if (logsOut) {
-      currentUser.session.abort();
-      currentUser.session = new SessionScope();
-    }
-    return 'ui/beach.jpg';
+    if (!logsOut) return 'ui/beach.jpg';
+    const { requestSignal } = currentUser;
+    currentUser.session.abort();
+    currentUser.session = new SessionScope();
+    throw requestSignal.reason;
   });
   await changeBackground(services);
   await mutationQueueOf(services).flush();

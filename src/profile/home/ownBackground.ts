@@ -31,11 +31,8 @@ export async function pickBackground(services: Services): Promise<LocalFile | un
 export async function changeBackground(services: Services): Promise<void> {
   const picture = await pickBackground(services);
   if (!picture) return;
-  const { signal } = services.currentUser.session;
   await whileLoading(services, async () => {
-    const path = await uploadImage(picture.file, 'profile');
-    // Another user may have logged in since. Their page must not get this picture.
-    if (!signal.aborted) await setBackground(services, path);
+    await setBackground(services, await uploadImage(picture.file, 'profile'));
   });
   await services.device.files.remove(picture.path);
 }

@@ -168,12 +168,15 @@ describe('the form for a new place', () => {
     const { services, page, received } = await fillForm();
     const { currentUser } = services;
     vi.mocked(uploadImage).mockImplementation(async () => {
-      await currentUser.session.end(services.reportError);
+      const { requestSignal } = currentUser;
+      currentUser.session.abort();
       currentUser.session = new SessionScope();
-      return uploadedPath('logo');
+      throw requestSignal.reason;
     });
+    overlay.closeToast();
     await page.submit();
     expect(received).toEqual([]);
+    expect(overlay.toast).toBeUndefined();
   });
 
   it('uploads each picture only once, even if the user has to submit the form twice', async () => {

@@ -15,6 +15,7 @@ import type { UnsentKey } from '@/app/stores/unsentKeys';
 import { type TextKey, t } from '@/app/texts/texts';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { isBlank } from '@/ui_kit/text/isBlank';
 import { mergePlaceVersions } from './mergePlaceVersions';
 import { type PictureField, PlacePictures } from './PlacePictures';
@@ -151,12 +152,11 @@ export class PlaceForm {
   }
 
   private async uploadAndSend(send: SendPlace): Promise<void> {
-    const { signal } = this.services.currentUser.session;
     if (!(await this.mergeLatestEdits())) return;
-    const pictures = await this.pictures.upload().catch(this.services.reportError);
-    // Another user may have logged in since. The place stays in the drafts of the user who entered it.
-    if (signal.aborted) return;
-    if (!pictures) return showToast(t('submitFailed'));
+    const { reportError } = this.services;
+    const showError = (error: unknown) => showAndReportError(error, reportError, 'submitFailed');
+    const pictures = await this.pictures.upload().catch(showError);
+    if (!pictures) return;
     const isSent = Boolean(await send({ ...this.submittedPlace, ...pictures }));
     runInAction(() => {
       this.isSent = isSent;
