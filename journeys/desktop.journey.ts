@@ -275,6 +275,17 @@ it('the Tab key reaches only the buttons of the photo viewer, not those of the p
   } while (!(await hasFocus(back)));
 });
 
+it('the Tab key can’t reach the payment buttons behind an open payment screen', async () => {
+  const { page } = await signedInPhone(desktop);
+  await openLink(page, '/me_vip_pop');
+  const membershipPage = page.getByTestId('vip_pop');
+  await membershipPage.getByRole('checkbox').click();
+  await membershipPage.getByRole('button', { name: zh.payWithAlipay }).press('Enter');
+  await page.getByTestId('vendor_screen').waitFor();
+  await page.keyboard.press('Shift+Tab');
+  expect(await hasFocus(membershipPage)).toBe(false);
+});
+
 it.each(['/convo_message_main', '/convo_message_belike'] as const)(
   'the Tab key goes from the title bar of %s to the open settings panel',
   async (route) => {

@@ -7,6 +7,8 @@ import styles from './vendorScreen.module.css';
  */
 export const getPhoneScreen = () => document.getElementById('screen') ?? document.body;
 
+const setAppInert = (isInert: boolean) => document.getElementById('app')?.toggleAttribute('inert', isInert);
+
 /**
  * Shows a third-party screen until `drawScreen` calls `close`. If `close` gets a promise, the screen shows a
  * spinner until the promise settles. If the user leaves with the back button or a tap outside the screen, the
@@ -26,6 +28,7 @@ export function showVendorScreen<Result>(
       }
       releaseBackButton();
       scrim.remove();
+      setAppInert(false);
       // If `result` is a rejected promise, the caller gets its error.
       resolve(result);
     };
@@ -37,7 +40,8 @@ export function showVendorScreen<Result>(
       if (target === scrim && !screen.inert) void close();
     };
     getPhoneScreen().append(scrim);
-    // Move the focus to this screen, so that keyboard users don't continue in the app below it.
+    // Keep the focus in this screen, so that keyboard users don't continue in the app below it.
+    setAppInert(true);
     scrim.tabIndex = -1;
     scrim.focus({ preventScroll: true, focusVisible: false });
   });

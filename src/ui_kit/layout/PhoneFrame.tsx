@@ -17,14 +17,16 @@ export const PhoneFrame = observer(function PhoneFrame({ children }: { children:
   return (
     <div ref={desk} className={styles.desk}>
       <div ref={phone} className={styles.phone}>
-        {/* Simulated dialogs of the phone and of vendors' SDKs find the screen by its id. */}
+        {/* Simulated dialogs of the phone and of vendors' SDKs find the screen and the app by their ids. */}
         <div
           id="screen"
           className={styles.screen}
           lang={texts.language === 'en' ? 'en' : 'zh-CN'}
           data-testid="screen"
         >
-          {children}
+          <div id="app" className={styles.app}>
+            {children}
+          </div>
           <StatusBar />
         </div>
       </div>
