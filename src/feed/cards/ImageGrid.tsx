@@ -34,6 +34,7 @@ export function ImageGrid({ images, onOpen }: ImageGridProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: a post may show the same photo twice
           key={index}
           press="none"
+          className={styles.photo}
           label={t('image')}
           onClick={() => onOpen(index, thumbnailOf)}
         >
