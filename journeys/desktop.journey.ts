@@ -301,6 +301,16 @@ it.each(['/convo_message_main', '/convo_message_belike'] as const)(
   },
 );
 
+it('the Tab key goes from the tab bar to the page of the selected tab', async () => {
+  const { page } = await signedInPhone(desktop);
+  await page.getByTestId('tab_post').click();
+  const posts = page.getByTestId('root_tab_post');
+  await posts.getByRole('article').first().waitFor();
+  await page.getByTestId('tab_me').focus();
+  await page.keyboard.press('Tab');
+  expect(await hasFocus(posts)).toBe(true);
+});
+
 it('a new post accepts typing without a click on its text field', async () => {
   const { page } = await signedInPhone(desktop);
   await page.getByTestId('tab_post').click();

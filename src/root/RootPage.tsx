@@ -33,10 +33,11 @@ export default observer(function RootPage() {
     <div className={styles.root} data-testid="main">
       <SlidingPanel state={root.drawer} drawer={<RootDrawer state={root.drawer} />}>
         <div className={styles.tabs} inert={root.shownGuides.length > 0}>
+          {/* First in the focus order, because the Tab key can't get past a tab with an endless list. */}
+          <BottomBar root={root} />
           {root.tabs.map((tab) => (
             <TabPanel key={tab.name} tab={tab} isSelected={tab.name === root.shownTab} />
           ))}
-          <BottomBar root={root} />
           <button
             type="button"
             className={styles.statusBar}
