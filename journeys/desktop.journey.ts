@@ -347,3 +347,15 @@ it('the mouse wheel scrolls the whole app if the window is too short', async () 
   await wheelTo(page.getByRole('heading', { name: zh.messages }), -3000);
   await wheelTo(page.getByTestId('tab_me'), 3000);
 });
+
+it('the menu of a post opens inside the window if the window is too short for the app', async () => {
+  const { postId } = await newPost('晚风');
+  const windowHeight = 400;
+  const { page } = await signedInPhone({ ...desktop, viewport: { width: 640, height: windowHeight } });
+  await openLink(page, `quonapp://post?id=${postId}`);
+  await page.getByTestId('post_image').getByRole('button', { name: zh.more }).first().click();
+  const cancel = page.getByRole('dialog').getByRole('button', { name: zh.cancel });
+  await untilStill(page);
+  const { y, height } = (await cancel.boundingBox())!;
+  expect(y + height).toBeLessThanOrEqual(windowHeight);
+});
