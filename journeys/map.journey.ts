@@ -123,6 +123,14 @@ it('the height slider in the filter moves only when the user drags a handle', as
   expect(await low.getAttribute('aria-valuenow')).toBe('120');
 });
 
+it('the End key moves a handle of the height slider instead of scrolling the filter', async () => {
+  const { page } = await phoneAt(nextPosition(), await newUser());
+  await openMap(page);
+  const { low } = await openFilter(page);
+  await low.press('End');
+  expect(await low.getAttribute('aria-valuenow')).toBe('240');
+});
+
 it('the filter for people applies to the map and the nearby list, even after a restart', async () => {
   const here = nextPosition();
   const [tall, short] = await Promise.all([

@@ -1,7 +1,7 @@
 import { type MouseEvent, type PointerEvent, useRef } from 'react';
 import { clamp } from '../gestures/clamp';
 import { useHold } from '../gestures/useHold';
-import { onArrowKey } from './onArrowKey';
+import { onSliderKey } from './onSliderKey';
 import styles from './RangeSlider.module.css';
 
 type NumberRange = readonly [low: number, high: number];
@@ -122,7 +122,7 @@ function SliderHandle({ number, percent, limits: [min, max], unit, label, onMove
       aria-valuemin={min}
       aria-valuemax={max}
       aria-valuenow={number}
-      onKeyDown={onArrowKey((step) => onMove(number + step))}
+      onKeyDown={onSliderKey((step) => onMove(number + step))}
     >
       <span className={styles.number}>
         {number}

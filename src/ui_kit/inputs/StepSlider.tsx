@@ -1,7 +1,7 @@
 import { type PointerEvent, useRef } from 'react';
 import { clamp } from '../gestures/clamp';
 import { useHold } from '../gestures/useHold';
-import { onArrowKey } from './onArrowKey';
+import { onSliderKey } from './onSliderKey';
 import styles from './StepSlider.module.css';
 
 interface StepSliderProps {
@@ -41,7 +41,7 @@ export function StepSlider({ stops, value, onChange, label, valueText }: StepSli
       aria-valuemax={last}
       aria-valuenow={value}
       aria-valuetext={valueText}
-      onKeyDown={onArrowKey((step) => choose(value + step))}
+      onKeyDown={onSliderKey((step) => choose(value + step))}
       {...pointerHandlers}
     >
       <span className={styles.track}>

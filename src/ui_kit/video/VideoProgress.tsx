@@ -4,7 +4,7 @@ import { t } from '@/app/texts/texts';
 import { addDragListener } from '../gestures/addDragListener';
 import { clamp } from '../gestures/clamp';
 import { useHold } from '../gestures/useHold';
-import { onArrowKey } from '../inputs/onArrowKey';
+import { onSliderKey } from '../inputs/onSliderKey';
 import type { Playback } from './Playback';
 import styles from './VideoProgress.module.css';
 
@@ -48,7 +48,7 @@ export const VideoProgress = observer(function VideoProgress({ playback }: { pla
       aria-valuemax={100}
       aria-valuenow={Math.round(progress * 100)}
       {...pointerHandlers}
-      onKeyDown={onArrowKey((step) => seekBy(step * KEY_STEP))}
+      onKeyDown={onSliderKey((step) => seekBy(step * KEY_STEP))}
     >
       <span className={styles.line}>
         <span className={styles.played} style={{ transform: `scaleX(${progress})` }} />
