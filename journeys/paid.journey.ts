@@ -105,13 +105,10 @@ it('a Sparkle (a paid promotion) adds the user to a public list, and reports its
   await openLink(page, '/convo_calling');
   const dialog = page.getByTestId('start_sparkle').filter({ hasText: 'Start Sparkle' });
   await page.getByRole('button', { name: 'Sparkle Now' }).click();
-  const [shortSparkle, longSparkle] = [0, 2].map((index) =>
-    dialog.getByRole('button', { name: 'Sparkle' }).nth(index),
-  );
-  await longSparkle!.click();
+  await dialog.getByRole('button', { name: 'Sparkle 24 Hours 18 Sparks' }).click();
   await page.getByText('Insufficient Sparks').waitFor();
   await page.getByRole('button', { name: 'Cancel' }).last().click();
-  await shortSparkle!.dblclick();
+  await dialog.getByRole('button', { name: 'Sparkle 30 Mins 2 Sparks' }).dblclick();
   await page.getByText('Sparkle Activated').waitFor();
   await page.getByText(/^29:\d\d$/).waitFor();
   await page.getByRole('button', { name: 'Got it' }).click();

@@ -69,6 +69,7 @@ const SparkleOptionCard = observer(function SparkleOptionCard(props: SparkleOpti
   const { option, onStarted } = props;
   const { duration, count, unit, price, isHighlighted } = option;
   const services = useServices();
+  const cost = t('sparkleCost', { x: price });
   const start = async () => {
     if (await startSparkle(services, duration)) onStarted();
   };
@@ -79,8 +80,12 @@ const SparkleOptionCard = observer(function SparkleOptionCard(props: SparkleOpti
         <b>{count}</b>
         {t(unit)}
       </p>
-      <small>{t('sparkleCost', { x: price })}</small>
-      <LoadingButton className={styles.start} onClick={start}>
+      <small>{cost}</small>
+      <LoadingButton
+        className={styles.start}
+        label={`${t('sparkle')} ${count} ${t(unit)} ${cost}`}
+        onClick={start}
+      >
         {t('sparkle')}
       </LoadingButton>
     </div>
