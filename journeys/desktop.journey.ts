@@ -189,6 +189,15 @@ it('typing in a chat works without clicking the text field, even with the emoji 
   await page.getByRole('log').getByText('one two three').waitFor(longTimeout);
 });
 
+it('the Escape key closes the sticker panel of a chat and returns the focus to the text field', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser({ nickname: '本' })]);
+  const { page } = await signedInPhone(desktop, ann);
+  await openChat(page, ben);
+  await page.getByRole('button', { name: zh.sticker }).click();
+  await page.getByTestId('emoji_panel').getByRole('tab').first().press('Escape');
+  await expect.poll(() => hasFocus(page.getByTestId('chat_text'))).toBe(true);
+});
+
 /** Pastes a picture into the focused element, as if the user had copied a screenshot. */
 const pastePicture = (page: Page) =>
   page.evaluate(async () => {

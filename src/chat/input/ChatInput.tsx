@@ -31,7 +31,7 @@ export const ChatInput = observer(function ChatInput({ target, children }: ChatI
   useEffect(() => watchKeyboard(keyboard, input), [keyboard, input]);
   usePastedFiles(target.functions.find(({ acceptsFiles }) => acceptsFiles)?.run);
   useTypeAnywhere(input);
-  useBackHandler(panels.panel && (() => panels.close()));
+  useBackHandler(panels.panel && panels.closePanel);
   return (
     <div ref={barRef} className={styles.bar} data-testid="chat_pannel_bar" style={keyboardHeights(keyboard)}>
       {children}

@@ -76,6 +76,12 @@ export class InputPanels {
     }
   }
 
+  /** Closes the open panel. On a computer, the user can continue to type. */
+  closePanel(): void {
+    this.mode = 'text';
+    if (!this.keyboard.exists) this.input.focus();
+  }
+
   close(): void {
     this.input.blur();
     this.mode = 'text';
