@@ -34,7 +34,6 @@ export class CallSocket {
 const CALL_ID_BYTES = 4;
 
 interface PendingCall {
-  sentAt: number;
   resolve(response: Response): void;
   reject(reason: unknown): void;
 }
@@ -79,7 +78,7 @@ class CallConnection {
   call(path: string, headers: Headers, message: Uint8Array, signal?: AbortSignal | null): Promise<Response> {
     const id = ++this.lastCallId;
     return new Promise((resolve, reject) => {
-      this.pending.set(id, { sentAt: Date.now(), resolve, reject });
+      this.pending.set(id, { resolve, reject });
       const head = JSON.stringify({ path, headers: Object.fromEntries(headers) });
       this.send(id, new TextEncoder().encode(`${head}\n`), message);
       signal?.addEventListener('abort', () => this.cancel(id, signal.reason));
@@ -103,10 +102,8 @@ class CallConnection {
     this.pending.delete(id);
     call.reject(reason);
     this.send(id);
-    // Most canceled calls have timed out. If no data has arrived since the call was sent, the connection may
-    // be dead.
-    const isSilent = this.lastReceivedAt <= call.sentAt;
-    if (isSilent) this.check ??= new ConnectionCheck(() => this.close());
+    // Most canceled calls have timed out. The connection may be dead, or blocked by the call's large reply.
+    this.check ??= new ConnectionCheck(() => this.close());
   }
 
   private send(id: number, ...parts: Uint8Array[]): void {

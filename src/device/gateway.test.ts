@@ -107,7 +107,7 @@ describe('CallSocket', () => {
 
   /** Makes all open connections drop data silently, like a phone that has changed its network. */
   function loseNetwork(): void {
-    for (const socket of sockets) socket.send = () => {};
+    for (const socket of sockets) Object.assign(socket, { send: () => {}, onmessage: null });
   }
 
   function passAnHour(): void {
@@ -153,6 +153,17 @@ describe('CallSocket', () => {
     await expect(client.getPublicKey({}, { timeoutMs: 300 })).rejects.toThrow('Deadline exceeded');
     expect(await client.getPublicKey({}, { timeoutMs: 10_000 })).toMatchObject({ value: 'here' });
     await pendingFailure;
+  });
+
+  it('reconnects if a call times out on a connection that has delivered other replies since', async () => {
+    const client = connect(
+      await startGateway({ getPublicKey: () => new Promise(() => {}), checkRiskByPhone: () => ({}) }),
+    );
+    const pendingCall = client.getPublicKey({}, { timeoutMs: 500 });
+    await client.checkRiskByPhone({});
+    loseNetwork();
+    await expect(pendingCall).rejects.toThrow('Deadline exceeded');
+    await client.checkRiskByPhone({}, { timeoutMs: 4000 });
   });
 
   it('reconnects before a call if the connection was idle for an hour', async () => {

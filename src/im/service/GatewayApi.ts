@@ -13,19 +13,12 @@ import type { ChatMutations } from './ChatMutations';
 import type { Uploads } from './Uploads';
 import { uploadAttachment } from './uploadAttachment';
 
-const MAX_MESSAGES_PER_CHAT = 200;
-/** If a sync times out, the number of messages that the next one requests per chat is divided by this. */
-const REDUCTION_AFTER_TIMEOUT = 10;
+const MESSAGES_PER_CHAT = 200;
 
 /** The IM client's API calls. Changes that the user has made since a request override the reply. */
 export class GatewayApi implements ImApi {
   /** Whether the server has answered the last conversation sync. */
   wasSyncAnswered = false;
-  /**
-   * The number of messages that a sync requests per chat. It is reduced after a timeout, because the
-   * connection may be slow. Open chats fetch missing messages later.
-   */
-  private messagesPerChat = MAX_MESSAGES_PER_CHAT;
 
   constructor(
     private readonly services: Services,
@@ -75,15 +68,21 @@ export class GatewayApi implements ImApi {
     );
   }
 
+  /**
+   * If the reply times out, because there are many chats and the connection is slow, fetches only the newest
+   * message of each chat. Chats load their missing messages when they are opened.
+   */
   private async fetchConversations(syncKey: string): Promise<ConversationInfo[] | undefined> {
+    const isFirstSync = syncKey === '';
+    const fetch = (messagesPerChat: number) => ImConversation.sync(syncKey, messagesPerChat, !isFirstSync);
     try {
-      const isFirstSync = syncKey === '';
-      const reply = await ImConversation.sync(syncKey, this.messagesPerChat, !isFirstSync);
-      this.messagesPerChat = MAX_MESSAGES_PER_CHAT;
+      const reply = await fetch(MESSAGES_PER_CHAT).catch((error) => {
+        if (isTimeout(error)) return fetch(1);
+        throw error;
+      });
       return reply?.list;
     } catch (error) {
       if (!(error instanceof ConnectError)) throw error;
-      if (isTimeout(error)) this.messagesPerChat = Math.ceil(this.messagesPerChat / REDUCTION_AFTER_TIMEOUT);
       return undefined;
     }
   }

@@ -2,10 +2,12 @@ import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImUser } from '@/api/client/im';
 import type { SyncConversationReq } from '@/api/schema/gen/im/v1/im_pb';
+import type { TextContent } from '@/im/contents';
 import {
   ann,
   ben,
   chatListOf,
+  chatWith,
   eventually,
   PhoneStorage,
   startWorldForEachTest,
@@ -88,16 +90,17 @@ describe('a phone that starts offline', () => {
   });
 });
 
-it('the first download of chats is retried with fewer messages per chat after a timeout', async () => {
+it('a first sync that times out is repeated with one message per chat, and an opened chat loads the others', async () => {
   const slow: Interceptor = (next) => (call) => {
-    const isLong = call.method.name === 'Sync' && (call.message as SyncConversationReq).msgCount > 20;
+    const isLong = call.method.name === 'Sync' && (call.message as SyncConversationReq).msgCount > 1;
     if (isLong) throw new ConnectError('Deadline exceeded', Code.DeadlineExceeded);
     return next(call);
   };
-  for (let n = 1; n <= 30; n++) world.say(ben, ann, `${n}`);
+  const texts = Array.from({ length: 15 }, (_, index) => `text ${index + 1}`);
+  for (const text of texts) world.say(ben, ann, text);
   const app = await world.startApp(ann, { interceptors: [slow] });
-  await eventually(() => expect(app.im.firstSync).toBe('failed'));
-  await app.im.tryAgain();
-  const expected = [{ channelId: ben.uid, text: '30', unreadCount: 30 }];
-  await eventually(async () => expect(await chatListOf(app)).toEqual(expected));
+  expect(app.im.firstSync).toBe('done');
+  expect(await chatListOf(app)).toEqual([{ channelId: ben.uid, text: 'text 15', unreadCount: 15 }]);
+  const { messages } = await app.im.messages.syncChannelMessages(chatWith(ben));
+  expect(messages.map(({ body }) => (body as TextContent).text)).toEqual(texts);
 });

@@ -60,11 +60,11 @@ describe('syncConversations', () => {
     expect(events).toEqual(['done']);
   });
 
-  it('rejects without calling `done` if the server doesn’t reply within 15 s', async () => {
+  it('rejects without calling `done` if the server doesn’t reply within 30 s', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     im.api.syncConversations.mockReturnValue(new Promise(() => {}));
-    const outcome = expect(sync()).rejects.toThrow('No answer within 15000 ms');
-    await vi.advanceTimersByTimeAsync(15_000);
+    const outcome = expect(sync()).rejects.toThrow('No answer within 30000 ms');
+    await vi.advanceTimersByTimeAsync(30_000);
     await outcome;
     expect(events).toEqual([]);
   });
