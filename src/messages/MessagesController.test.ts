@@ -39,6 +39,7 @@ describe('a pull to refresh on the Messages tab', () => {
   it('updates the names of chat partners', async () => {
     const ben = world.person('本');
     await receiveFrom([ben]);
+    messages.watchPartner(messages.list.keys[0]!);
     const nickname = () => peopleOf(app.services).getByImUid(ben.uid).nickname;
     await eventually(() => expect(nickname()).toBe('本'));
     world.backend.users.patchProfile(ben.id, { nickname: '阿本' });

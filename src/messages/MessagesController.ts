@@ -67,7 +67,7 @@ export class MessagesController {
   async refresh(): Promise<void> {
     const loadingSparkles = runningSparklesOf(this.services).load();
     await this.im.tryAgain();
-    void this.im.users.refresh();
+    this.im.users.refresh();
     await this.list.reload();
     await loadingSparkles;
   }
@@ -78,6 +78,14 @@ export class MessagesController {
    */
   get failed(): boolean {
     return runningSparklesOf(this.services).list.failed;
+  }
+
+  /** Keeps the other user's data up to date while the conversation is on the screen. Returns a disposer. */
+  watchPartner(key: string): () => void {
+    return this.im.users.watch(() => {
+      const conversation = this.list.get(key);
+      return conversation && isWithPerson(conversation) ? [conversation.channelId] : [];
+    });
   }
 
   /** Called when the user touches a conversation. Loads the chat, so that it opens without delay. */

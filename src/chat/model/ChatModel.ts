@@ -1,4 +1,4 @@
-import { autorun, makeAutoObservable, when } from 'mobx';
+import { makeAutoObservable, when } from 'mobx';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -120,13 +120,10 @@ export class ChatModel implements OpenChat, PageController {
     // The list first shows the newest messages, and then scrolls to `clientMsgNo`. Until then, the newest
     // messages must not count as read.
     if (this.page?.clientMsgNo) this.readReceipts.onScrolled(false);
-    const loadAuthors = () => {
-      if (kind.channelType === ChannelType.group) void im.users.loadSoon(this.authors.imUids);
-    };
     return [
       services.device.lifecycle.whileVisible(() => void this.refreshPartner()),
       ...this.composer.draft.ready(),
-      autorun(loadAuthors),
+      im.users.watch(() => (kind.channelType === ChannelType.group ? this.authors.imUids : [])),
       this.visibility.start(),
       this.readReceipts.start(),
       when(() => this.visibility.pageState === 'shown', this.start),

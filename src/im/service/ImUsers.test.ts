@@ -88,9 +88,30 @@ it('user profiles are shown from the cache after a restart, then updated with on
   const afterRestart = startSession();
   await afterRestart.load(['a', 'b']);
   expect(afterRestart.nameOf('a')).toBe('name of a');
+  await vi.advanceTimersByTimeAsync(1000);
   await reply();
   await afterRestart.load(['b', 'a']);
+  await vi.advanceTimersByTimeAsync(1000);
   expect(requests).toEqual([['a', 'b']]);
+});
+
+it('after a restart, only the cached user profiles on the screen are requested again', async () => {
+  const { requests, reply, startSession, users } = await start();
+  const load = users.load(['a', 'b']);
+  await reply();
+  await load;
+  requests.length = 0;
+
+  const afterRestart = startSession();
+  expect(await afterRestart.restore(['a', 'b'])).toEqual([]);
+  expect(afterRestart.nameOf('b')).toBe('name of b');
+  afterRestart.watch(() => ['a']);
+  await vi.advanceTimersByTimeAsync(1000);
+  await reply();
+  afterRestart.refresh();
+  await vi.advanceTimersByTimeAsync(1000);
+  await reply();
+  expect(requests).toEqual([['a'], ['a']]);
 });
 
 it('users who hide their membership still count as members after a restart', async () => {

@@ -1,5 +1,5 @@
 import { create } from '@bufbuild/protobuf';
-import { runInAction } from 'mobx';
+import { autorun, observable, runInAction } from 'mobx';
 import { Backoff } from '@/api/client/Backoff';
 import { User } from '@/api/client/user';
 import {
@@ -34,11 +34,14 @@ interface ImUsersContext {
 
 /**
  * Loads people by their IM uid, which is also the id of the chat with them. Cached people are available
- * immediately. Each of them is refreshed from the server once after the app has started.
+ * immediately. They are refreshed only when they are shown, because the server limits how many people a user
+ * can load.
  */
 export class ImUsers {
   /** People who were loaded from the cache or the server. Their changes are written to the cache. */
   private readonly loaded = new Set<string>();
+  /** People who were requested from the server since the last `refresh`. */
+  private readonly requested = observable.set<string>();
   /** People to load with the next request. */
   private readonly batch = new Set<string>();
   /** Callbacks that resolve the promises of the callers waiting for the batch. */
@@ -55,32 +58,54 @@ export class ImUsers {
     });
   }
 
-  isLoaded(uid: string): boolean {
-    return this.loaded.has(uid);
-  }
-
   /**
    * Loads people from the cache or, if they aren't cached, from the server. If the request fails, the promise
    * still resolves, and the request is retried later.
    */
   async load(uids: readonly string[]): Promise<void> {
-    const fetched = this.addToBatch(await this.takeCachedUserRecords(uids));
-    void this.flushUserRecordBatch();
+    const uncached = await this.restore(uids);
+    const fetched = this.addToBatch(uids, uncached);
+    // Cached people can wait, so that they are refreshed with a single request.
+    if (uncached.length > 0) void this.flushUserRecordBatch();
+    else this.flushSoon();
     await fetched;
   }
 
   /** Like `load`, but debounced. Use this if there are many callers, such as the rows of a list. */
   async loadSoon(uids: readonly string[]): Promise<void> {
-    const fetched = this.addToBatch(await this.takeCachedUserRecords(uids));
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.flushUserRecordBatch(), BATCH_DELAY_MS);
+    const fetched = this.addToBatch(uids, await this.restore(uids));
+    this.flushSoon();
     await fetched;
   }
 
-  /** Loads all known people again. */
-  async refresh(): Promise<void> {
-    for (const uid of this.loaded) this.batch.add(uid);
-    await this.flushUserRecordBatch();
+  /** Loads people only from the cache. Returns the uids of those who aren't cached. */
+  async restore(uids: readonly string[]): Promise<string[]> {
+    const unknown = [...new Set(uids)].filter((uid) => uid !== '' && !this.loaded.has(uid));
+    const { people, cache, signal } = this.context;
+    const cached = await Promise.all(unknown.map((uid) => cache.readImUser(uid)));
+    if (signal.aborted) return [];
+    runInAction(() => {
+      unknown.forEach((imUid, index) => {
+        const user = cached[index];
+        if (!user) return;
+        people.merge({ ...user, imUid }, FROM_CACHE);
+        this.loaded.add(imUid);
+      });
+    });
+    return unknown.filter((_, index) => !cached[index]);
+  }
+
+  /** Loads the people on the screen, and loads them again after each `refresh`. Returns a disposer. */
+  watch(shownUids: () => readonly string[]): () => void {
+    return autorun(() => {
+      const outdated = shownUids().filter((uid) => !this.requested.has(uid));
+      if (outdated.length > 0) void this.loadSoon(outdated);
+    });
+  }
+
+  /** Loads the people on the screen again, and the others when they are next shown. */
+  refresh(): void {
+    runInAction(() => this.requested.clear());
   }
 
   /**
@@ -88,7 +113,6 @@ export class ImUsers {
    * changes.
    */
   markLoaded(uid: string): void {
-    this.batch.delete(uid);
     if (this.loaded.has(uid)) return;
     this.loaded.add(uid);
     this.saveSoon(this.context.people.getByImUid(uid));
@@ -102,33 +126,21 @@ export class ImUsers {
   }
 
   /**
-   * Loads people from the cache, and adds them to the batch, so that they are refreshed. Returns the uids of the
-   * others, who must be fetched from the server.
+   * Adds people to the batch, unless their data is up to date. Resolves when the people in `uncached` have
+   * been requested, even if the request has failed.
    */
-  private async takeCachedUserRecords(uids: readonly string[]): Promise<string[]> {
-    const unknown = [...new Set(uids)].filter((uid) => uid !== '' && !this.loaded.has(uid));
-    const { people, cache, signal } = this.context;
-    const cached = await Promise.all(unknown.map((uid) => cache.readImUser(uid)));
-    if (signal.aborted) return [];
-    runInAction(() => {
-      unknown.forEach((imUid, index) => {
-        const user = cached[index];
-        if (!user) return;
-        people.merge({ ...user, imUid }, FROM_CACHE);
-        this.loaded.add(imUid);
-        this.batch.add(imUid);
-      });
-    });
-    return unknown.filter((_, index) => !cached[index]);
-  }
-
-  /** Resolves when the request with these people has finished, even if it has failed. */
-  private async addToBatch(uids: readonly string[]): Promise<void> {
-    if (uids.length === 0) return;
-    for (const uid of uids) this.batch.add(uid);
+  private async addToBatch(uids: readonly string[], uncached: readonly string[]): Promise<void> {
+    const outdated = uids.filter((uid) => this.loaded.has(uid) && !this.requested.has(uid));
+    for (const uid of [...outdated, ...uncached]) this.batch.add(uid);
+    if (uncached.length === 0) return;
     await new Promise<void>((resolve) => {
       this.resolveCallers.push(resolve);
     });
+  }
+
+  private flushSoon(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.flushUserRecordBatch(), BATCH_DELAY_MS);
   }
 
   /** Loads all people of the batch now. */
@@ -137,6 +149,9 @@ export class ImUsers {
     const resolveCallers = this.resolveCallers.splice(0);
     const uids = [...this.batch];
     this.batch.clear();
+    runInAction(() => {
+      for (const uid of uids) this.requested.add(uid);
+    });
     try {
       const requests: Promise<void>[] = [];
       for (let start = 0; start < uids.length; start += BATCH_SIZE) {

@@ -117,6 +117,7 @@ describe('ConversationList', () => {
       await eventually(() => expect(distance()).not.toBe(previous));
       return distance();
     };
+    app.im.users.watch(() => [ben.uid]);
     movePartner(shanghai);
     await eventually(() => expect(peopleOf(app.services).getByImUid(ben.uid).nickname).toBe('本'));
     expect(distance()).toBe('');

@@ -13,23 +13,22 @@ export class ConversationNames {
   ) {}
 
   async load(conversations: readonly ConversationItem[]): Promise<void> {
-    this.loadPeople(conversations);
     const unnamedGroups = conversations.filter(
       ({ channelType, channel }) => channelType === ChannelType.group && !channel.channelName,
     );
-    await Promise.all(unnamedGroups.map(({ channel }) => this.loadGroup(channel)));
+    await Promise.all([
+      this.loadPeople(conversations.filter(isWithPerson)),
+      ...unnamedGroups.map(({ channel }) => this.loadGroup(channel)),
+    ]);
   }
 
-  private loadPeople(conversations: readonly ConversationItem[]): void {
+  /** Requests only people who aren't cached. The others are refreshed when their rows are shown. */
+  private async loadPeople(conversations: readonly ConversationItem[]): Promise<void> {
     const { users } = this.im;
-    const unknown = conversations
-      .filter(isWithPerson)
-      .map(({ channelId }) => channelId)
-      .filter((uid) => !users.isLoaded(uid));
-    if (unknown.length === 0) return;
+    const uncached = await users.restore(conversations.map(({ channelId }) => channelId));
+    if (uncached.length === 0) return;
     // New messages arrive one by one, so `loadSoon` combines the requests for their senders.
-    if (conversations.length === 1) void users.loadSoon(unknown);
-    else void users.load(unknown);
+    await (conversations.length === 1 ? users.loadSoon(uncached) : users.load(uncached));
   }
 
   /**

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import { conversationTimeLabel } from '@/app/timeLabels';
 import { openChannel } from '@/im/service/openChannel';
 import { partnerOf } from '@/im/service/partnerOf';
@@ -23,6 +24,7 @@ interface ConversationRowProps {
 /** Shows the other user or the group, the newest message or the draft, and the number of unread messages. */
 export const ConversationRow = observer(function ConversationRow({ messages, id }: ConversationRowProps) {
   const people = usePeople();
+  useEffect(() => messages.watchPartner(id), [messages, id]);
   const conversation = messages.list.get(id);
   if (!conversation) return null;
   const { channel, unreadCount } = conversation;
