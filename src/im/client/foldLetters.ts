@@ -9,4 +9,8 @@ const accentedLetters = new RegExp(ACCENTED_LETTER, 'g');
 export const foldLetters = (text: string): string =>
   text.replace(accentedLetters, withoutAccents).toLowerCase();
 
-const withoutAccents = (letter: string) => letter.normalize('NFD').replace(/\p{M}/gu, '');
+const withoutAccents = (letter: string) =>
+  strokedLetters[letter] ?? letter.normalize('NFD').replace(/\p{M}/gu, '');
+
+/** In Unicode, the stroke of these letters isn't an accent. */
+const strokedLetters: Record<string, string> = { Đ: 'd', đ: 'd', Ł: 'l', ł: 'l', Ø: 'o', ø: 'o' };

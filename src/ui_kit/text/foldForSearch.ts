@@ -1,10 +1,10 @@
+import { foldLetters } from '@/im/client/foldLetters';
+
 /**
  * Normalizes text for a search that ignores case, accents, apostrophes, full-width letters and invisible
  * characters. Call this for both the query and the searched text.
  */
 export const foldForSearch = (text: string): string =>
-  text
-    .normalize('NFKD')
-    .replace(/[\p{M}\p{Cf}'’]/gu, '')
+  foldLetters(text.normalize('NFKD').replace(/[\p{M}\p{Cf}'’]/gu, ''))
     .replaceAll('&', 'and')
-    .toLowerCase();
+    .replaceAll('ß', 'ss');

@@ -7,6 +7,7 @@ describe('foldForSearch', () => {
   it.each([
     ['Turkish capitals', 'ibrahim', 'İbrahim'],
     ['accents', 'zoe', 'Zoé'],
+    ['special letters', 'sulek strasse', 'Sułek Straße'],
     ['full-width letters', 'leo2', 'ＬＥＯ２'],
     ['the kind of apostrophe', "cote d'ivoire", 'Côte d’Ivoire'],
     ['the difference between “&” and “and”', 'trinidad and tobago', 'Trinidad & Tobago'],

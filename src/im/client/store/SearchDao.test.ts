@@ -63,6 +63,7 @@ describe('search', () => {
 
   it.each([
     ['an accented word by its plain letters', 'Un café à Genève', 'cafe a gen'],
+    ['a name with a stroked letter by its plain letters', 'Sułek is here', 'sulek'],
     ['a plain word by accented letters', 'See you at the cafe', 'Café'],
   ])('finds %s', (_, words, keyword) => {
     store.receive([packet(1, { payload: text(words) })]);
