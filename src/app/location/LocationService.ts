@@ -32,12 +32,14 @@ export class LocationService {
 
   /**
    * Removes the stored position if the user has revoked the location permission, and whenever they revoke it
-   * later. Must run before the first API call, which would send the position.
+   * later. Locates the phone when they grant it. Must run before the first API call, which would send the
+   * position.
    */
   async start(): Promise<void> {
-    const updatePermission = () => this.checkPermission({ mayAsk: false });
-    await updatePermission();
-    await this.phone.onPermissionChange(updatePermission);
+    await this.checkPermission({ mayAsk: false });
+    await this.phone.onPermissionChange(async () => {
+      if (await this.checkPermission({ mayAsk: false })) await this.locate();
+    });
   }
 
   /**

@@ -142,6 +142,20 @@ describe('the City tab', () => {
   });
 });
 
+it('the City tab shows the user’s region as soon as they grant the location permission in the browser’s settings', async () => {
+  const { city, services, moveUser } = await startCity({ preferences: { permission_location: true } });
+  const { positioning } = services.device;
+  vi.spyOn(positioning, 'isAllowed').mockResolvedValue(false);
+  const onPermissionChange = vi.spyOn(positioning, 'onPermissionChange');
+  await services.location.start();
+  openController(() => city);
+  await expect.poll(() => city.userRegion.isLocating).toBe(false);
+  expect(city.content).toBeUndefined();
+  await moveUser(30.2, 120.1);
+  await onPermissionChange.mock.calls[0]![0]();
+  await expect.poll(() => city.content?.region.name).toBe(zhejiang.name);
+});
+
 describe('when the user selects a region on the City tab', () => {
   it('late responses for the previous region are ignored', async () => {
     const { city, delayPlaces } = await startCity({ preferences: located });

@@ -5,6 +5,7 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
+import { onUserTravel } from '@/map/distances';
 import { ensureLocationPermission, explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import type { Region } from '../Region';
 import { RegionContent } from './RegionContent';
@@ -35,6 +36,9 @@ export class CityTabController implements PageController {
     return [
       lifecycle.listen((state) => {
         if (state === 'resumed') void this.onAppResumed();
+      }),
+      onUserTravel(this.services.location, () => {
+        if (!this.isOtherTabShown) void this.refresh();
       }),
       lifecycle.refreshWhenOutdated(() => this.content?.refreshAfterAbsence()),
     ];
