@@ -20,6 +20,7 @@ vi.mock('@/device/camera', () => ({
     captureFrame: vi.fn(async (stream: MediaStream) => stream),
   },
 }));
+vi.mock('@/device/permissions', () => ({ permissions: { camera: async () => false } }));
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 vi.mock('./findFace', () => ({
   findFace: async ({ active }: MediaStream) => ({ isComplete: active, nosePosition: Math.sin(Date.now()) }),
@@ -61,6 +62,15 @@ describe('the face verification', () => {
     Object.assign(verification.stream!, { active: false });
     await vi.advanceTimersByTimeAsync(15_000);
     expect(dialogTitles).toEqual(['faceNotDetected', 'faceScanDone']);
+  });
+
+  it('says that the camera permission is missing if the user has revoked it during an attempt', async () => {
+    const { verification, dialogTitles } = openCameraPage();
+    await vi.advanceTimersByTimeAsync(1000);
+    Object.assign(verification.stream!, { active: false });
+    vi.mocked(camera.open).mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect(dialogTitles).toEqual(['faceNotDetected', 'permissionNeeded']);
   });
 
   it('succeeds even if the camera fails to take one of the photos', async () => {

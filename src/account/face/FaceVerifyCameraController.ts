@@ -8,7 +8,7 @@ import { camera } from '@/device/camera';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
-import { showToast } from '@/ui_kit/feedback/overlay';
+import { showDeviceError } from '@/ui_kit/permissions/showDeviceError';
 import { FaceScan } from './FaceScan';
 import { findFace } from './findFace';
 
@@ -73,11 +73,14 @@ export class FaceVerifyCameraController implements PageController {
       await (photo ? this.offerToSubmit(photo) : this.offerToRetry());
     } catch (error) {
       if (signal.aborted) return;
-      this.services.reportError(error);
-      // If the camera works, another attempt may succeed.
-      if (this.stream) return this.offerToRetry();
-      const isCameraMissing = error instanceof Error && error.name === 'NotFoundError';
-      showToast(t(isCameraMissing ? 'cameraNotFound' : 'errorOccurred'));
+      const { reportError } = this.services;
+      if (!this.stream?.active) {
+        this.finish();
+        return showDeviceError(error, 'cameraPhoto', reportError);
+      }
+      reportError(error);
+      // The camera works, so another attempt may succeed.
+      return this.offerToRetry();
     }
   }
 

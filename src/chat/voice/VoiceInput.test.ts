@@ -125,6 +125,12 @@ describe('VoiceInput', () => {
     expect(voice.isRecording).toBe(false);
   });
 
+  it('says that another app may be using the microphone', async () => {
+    const { voice } = await open(() => Promise.reject(new DOMException('', 'NotReadableError')));
+    await voice.hold();
+    await vi.waitFor(() => expect(overlay.toast?.text).toBe('相机或麦克风可能正被其他应用使用'));
+  });
+
   it('offers a retry after every failed attempt to send the recording', async () => {
     const { voice, sent, recording, pass, files } = await open();
     await voice.hold();

@@ -6,6 +6,7 @@ import { recordVoice, type VoiceRecording } from '@/device/voice/recordVoice';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
+import { showDeviceError } from '@/ui_kit/permissions/showDeviceError';
 import type { MessageSender } from '../input/ChatInputTarget';
 import { voicePlayerOf } from './VoicePlayer';
 import { type Voice, VoiceSender } from './VoiceSender';
@@ -71,10 +72,7 @@ export class VoiceInput {
       if (signal.aborted) discardShort(recording);
       else this.begin(recording);
     } catch (error) {
-      // A DOMException means that the microphone can't be used. Other errors occur, for example, if the
-      // encoder can't be loaded offline.
-      const text = error instanceof DOMException ? 'enableMicrophone' : 'errorOccurred';
-      showAndReportError(error, this.services.reportError, text);
+      void showDeviceError(error, 'audio', this.services.reportError);
     } finally {
       // If recording couldn't start, end this press, so that the next one works.
       if (!this.recording && !signal.aborted) this.end();

@@ -1,12 +1,11 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { t } from '@/app/texts/texts';
 import { camera, type Lens } from '@/device/camera';
 import type { GalleryAsset } from '@/device/gallery';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
-import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
+import { showDeviceError } from '@/ui_kit/permissions/showDeviceError';
 import { CameraSettings } from './CameraSettings';
 import { Shutter } from './Shutter';
 import { prepareToRecordVideo, VideoRecording } from './VideoRecording';
@@ -152,8 +151,8 @@ export class CameraController implements PageController {
       });
     } catch (error) {
       if (!this.isVisible) return;
-      showToast(t((error as DOMException).name === 'NotFoundError' ? 'cameraNotFound' : 'errorOccurred'));
       this.finish();
+      void showDeviceError(error, allowVideo ? 'cameraVideo' : 'cameraPhoto', this.services.reportError);
     }
   }
 
