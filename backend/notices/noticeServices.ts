@@ -48,40 +48,39 @@ export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>>
   };
 }
 
-/** Returns comments on the caller's posts, replies to their comments, and mentions in comments and posts. */
-export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply>> {
-  const { posts, notices } = backend;
+/** Returns comments on a user's posts, replies to their comments, and mentions in comments and posts. */
+export function repliesReceived(backend: Backend, userId: number): Activity[] {
+  const { posts } = backend;
 
   /** Whether a comment answers or mentions the user. */
-  const concerns = (userId: number, comment: Comment): boolean => {
+  const concernsUser = (comment: Comment): boolean => {
     const answered = comment.replyId ? posts.comments.get(comment.replyId) : posts.all.get(comment.postId);
     return answered?.author === userId || isMentioned(userId, comment);
   };
 
-  const commentsFor = (userId: number): Activity[] => {
-    const activities: Activity[] = [];
-    for (const comment of posts.comments.values()) {
-      const post = posts.all.get(comment.postId);
-      // Comments on deleted posts are left out, because nobody can like or answer them.
-      if (!post || !isAvailable(post) || !concerns(userId, comment)) continue;
-      if (seesActivityOf(backend, post.author, comment.author))
-        activities.push({ from: comment.author, at: comment.at, post, comment });
-    }
-    return activities;
-  };
+  const activities: Activity[] = [];
+  for (const comment of posts.comments.values()) {
+    const post = posts.all.get(comment.postId);
+    // Comments on deleted posts are left out, because nobody can like or answer them.
+    if (!post || !isAvailable(post) || !concernsUser(comment)) continue;
+    if (seesActivityOf(backend, post.author, comment.author))
+      activities.push({ from: comment.author, at: comment.at, post, comment });
+  }
+  for (const post of posts.all.values()) {
+    if (isMentioned(userId, post) && maySee(backend, userId, post))
+      activities.push({ from: post.author, at: post.at, post });
+  }
+  return activities.filter((activity) => isVisibleTo(backend, userId, activity));
+}
 
-  const postsMentioning = (userId: number): Activity[] =>
-    [...posts.all.values()]
-      .filter((post) => isMentioned(userId, post) && maySee(backend, userId, post))
-      .map((post) => ({ from: post.author, at: post.at, post }));
-
+/** Lists the comments and mentions that concern the caller. */
+export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply>> {
+  const { posts, notices } = backend;
   return {
     getReplyList({ last, size }, context) {
       const caller = callerOf(context);
       const { userId } = caller;
-      const replies = [...commentsFor(userId), ...postsMentioning(userId)]
-        .filter((activity) => isVisibleTo(backend, userId, activity))
-        .sort(newestFirst);
+      const replies = repliesReceived(backend, userId).sort(newestFirst);
       const page = pageOf(replies, ({ at }) => at, last, size);
       const readUntil = notices.recordReading(userId, 'reply', last);
       const list = page.list.map((activity) => {
