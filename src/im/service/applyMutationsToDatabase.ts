@@ -8,7 +8,7 @@ import { ChannelType } from '@/im/client/store/records';
  */
 export function applyMutationsToDatabase(
   mutationQueue: MutationQueue,
-  { channels, messages }: Pick<ImClient, 'channels' | 'messages'>,
+  { channels, conversations, messages }: Pick<ImClient, 'channels' | 'conversations' | 'messages'>,
   reportError: (error: unknown) => void,
 ): void {
   // Until the server confirms a recall, the other users can still read the message.
@@ -26,6 +26,11 @@ export function applyMutationsToDatabase(
   mutationQueue.subscribe('block', (_, { isBlocking, imUid }) => {
     if (isBlocking || !imUid) return;
     messages.reopenRefused({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
+  });
+  // The server doesn't count messages from blocked people as unread.
+  mutationQueue.onSettled('block', (_, { isBlocking, imUid }) => {
+    if (!isBlocking || !imUid) return;
+    conversations.updateRedDot({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
   });
   for (const name of ['top', 'mute'] as const) {
     mutationQueue.subscribe(name, (channelId, isOn) => {

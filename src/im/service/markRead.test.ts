@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImConversation } from '@/api/client/im';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { ChannelType } from '@/im/client/store/records';
+import { peopleOf } from '@/people/People';
 import {
   ann,
   ben,
@@ -102,6 +103,16 @@ it.each<[string, unreadOnServer: number, (app: TestApp, channelId: string) => Pr
   await change(app, ben.uid);
   const [chat] = world.backend.messenger.history.conversations(ann.uid, new Map(), 1);
   expect(chat?.unread).toBe(unreadOnServer);
+});
+
+it('a chat has no unread messages after the user has blocked the other person', async () => {
+  const app = await world.startApp(ann);
+  world.say(ben, ann, 'hello');
+  await eventually(() => expect(app.im.totalUnread).toBe(1));
+  const people = peopleOf(app.services);
+  await eventually(() => expect(people.get(ben.id).imUid).toBe(ben.uid));
+  await people.block(ben.id);
+  await eventually(() => expect(app.im.totalUnread).toBe(0));
 });
 
 it('a message that the phone hasn’t received stays unread when all chats are marked as read', async () => {
