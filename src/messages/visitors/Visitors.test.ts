@@ -50,3 +50,11 @@ describe('the lists of profile visitors', () => {
     await eventually(() => expect(shown()).toEqual([updated, updated]));
   });
 });
+
+it('refreshing the list of visitors also updates the number of visitors this month', async () => {
+  const { list, statistics } = openPage((signal) => new Visitors(app.services, signal)).controller;
+  await eventually(() => expect(statistics.reply?.mthTotalCount).toBe(0));
+  world.backend.visits.record(world.person('本').id, ann.id);
+  await list.refresh();
+  await eventually(() => expect(statistics.reply?.mthTotalCount).toBe(1));
+});

@@ -17,18 +17,14 @@ export class Visitors implements PageController {
     private readonly services: Services,
     signal: AbortSignal,
   ) {
-    this.list = makeVisitorList(services, signal);
+    this.list = makeVisitorList(services, signal, () => void this.statistics.load());
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
     void this.list.start();
-    void this.statistics.open();
-    const { lifecycle } = this.services.device;
-    return [
-      lifecycle.refreshWhenOutdated(this.list.refetchLoaded),
-      lifecycle.refreshWhenOutdated(this.statistics.load),
-    ];
+    void this.statistics.restore();
+    return [this.services.device.lifecycle.refreshWhenOutdated(this.list.refetchLoaded)];
   }
 
   /** Whether the user can visit other profiles without appearing in their lists of visitors. */

@@ -9,9 +9,14 @@ import { peopleOf } from '../People';
 
 /**
  * Creates the list of people who have visited the user's page, most recent first. Loading the first page
- * clears the badge that counts new visitors, unless `signal` was aborted.
+ * clears the badge that counts new visitors, unless `signal` was aborted. `onRefresh` is called whenever the
+ * list requests its first page.
  */
-export function makeVisitorList(services: Services, signal: AbortSignal): PagedList<SdVisit> {
+export function makeVisitorList(
+  services: Services,
+  signal: AbortSignal,
+  onRefresh = () => {},
+): PagedList<SdVisit> {
   const pages = peopleListOptions(
     peopleOf(services),
     (last = 0) => SnsVisit.getVisitorList(last),
@@ -24,7 +29,14 @@ export function makeVisitorList(services: Services, signal: AbortSignal): PagedL
       return { items: list, nextCursor: next };
     },
   );
-  return new PagedList({ ...pages, key: visitKey });
+  return new PagedList({
+    ...pages,
+    load(cursor) {
+      if (cursor === undefined) onRefresh();
+      return pages.load(cursor);
+    },
+    key: visitKey,
+  });
 }
 
 /**
