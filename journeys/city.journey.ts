@@ -60,6 +60,16 @@ async function openPlaceForm(page: Page) {
 /** A random position, so that the new place is the nearest one and the first in the list. */
 const nearHangzhou = () => [30.1 + Math.random() / 10, 120 + Math.random() / 10] as const;
 
+it('the back button closes the guide on the page with nearby places, but not the page', async () => {
+  const { page } = await phoneAt(...nearHangzhou());
+  await openNearbyPlaces(page);
+  const guide = page.getByTestId('guide_create');
+  await guide.waitFor();
+  await page.goBack();
+  await guide.waitFor({ state: 'detached' });
+  expect(await page.getByTestId('club_list_page').isVisible()).toBe(true);
+});
+
 it('the form for a new place keeps the user’s input when the app restarts', async () => {
   const { page, restart } = await phoneAt(...nearHangzhou());
   const form = await openPlaceForm(page);

@@ -108,8 +108,17 @@ it('switching tabs reports the user as online, at most once every 2 minutes', as
   expect(countReports()).toBe(2);
 });
 
+it('a guide opens only after the splash ad, so that the back button can’t close it unseen', async () => {
+  const { root } = await openRoot();
+  root.showGuide('map');
+  expect(root.shownGuides).toEqual([]);
+  root.splashAd.close();
+  expect(root.shownGuides).toEqual(['map']);
+});
+
 it('a guide appears only on its own tab, until the user closes the guide', async () => {
   const { root, services } = await openRoot();
+  root.splashAd.close();
   const shown: string[] = [];
   const stop = autorun(() => shown.push(`${root.shownTab} tab: ${root.shownGuides.join(', ')}`));
   root.showGuide('feed');

@@ -68,8 +68,9 @@ export class RootController implements RootScreen, PageController {
     return this.tabs.find(({ name }) => name === this.shownTab);
   }
 
-  /** The open guides of the current tab, from bottom to top. */
+  /** The open guides of the current tab, from bottom to top. They appear when the splash ad has closed. */
   get shownGuides(): Guide[] {
+    if (this.showsSplashAd) return [];
     return [...this.requestedGuides].filter((guide) => guides[guide].tab === this.shownTab);
   }
 

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useState } from 'react';
+import { useBackHandler } from '@/app/navigation/useLayer';
 import { type TextKey, t } from '@/app/texts/texts';
 import { AppButton } from '../buttons/AppButton';
 import { AppImage } from '../images/AppImage';
@@ -54,6 +55,7 @@ interface PictureGuideProps extends GuideProps {
 
 /** A picture that explains a screen. There is one for each language. */
 const Guide = observer(function Guide(props: PictureGuideProps) {
+  useBackHandler(props.onDismiss);
   return (
     <div className={`${styles.guide} ${styles[props.name]}`} data-testid={`guide_${props.name}`}>
       <AppImage source="asset" path={t(props.picture)} width={375} height={props.height} />
