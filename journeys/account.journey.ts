@@ -133,6 +133,13 @@ describe('during the login, the back button', () => {
     expect(await page.getByTestId('login_main').isVisible()).toBe(true);
   });
 
+  it('leaves the app from the login page', async () => {
+    const { page } = await openLogin();
+    const app = page.url();
+    await pressBack(page);
+    await expect.poll(() => page.isClosed() || page.url()).not.toBe(app);
+  });
+
   it('closes the dialog with the terms of use', async () => {
     const { page } = await openLogin();
     await page.getByRole('checkbox').click();

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import type { PageProps } from '@/app/navigation/routeTable';
-import { usePageController } from '@/app/navigation/useLayer';
+import { useLeaveHandler, usePageController } from '@/app/navigation/useLayer';
+import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
@@ -25,6 +26,7 @@ preloadPictures(background, logo, unchecked, ...Object.values(optionIcons));
 export default observer(function LoginMainPage({ info }: PageProps<'/login_login_main'>) {
   const login = usePageController((services) => new LoginMainController(services, info));
   const { weChatInstalled, qqInstalled } = login.vendorAccounts;
+  useLeaveHandler(useServices().leaveApp);
   return (
     <Page bar={false} scrolls={false} statusBar="light" testId="login_main">
       <div className={styles.page}>
