@@ -55,8 +55,7 @@ export class Layer {
   readonly props: Record<string, unknown>;
   readonly animated: boolean;
   readonly barrierDismissible: boolean;
-  /** Whether only the layer's own buttons can close it. */
-  readonly requiresAnswer: boolean;
+  readonly closesOnBack: boolean;
   /** Undefined until the page's code has loaded. */
   view?: ComponentType<Record<string, unknown>>;
   /**
@@ -91,10 +90,14 @@ export class Layer {
     this.props = options.props ?? {};
     this.animated = options.animated ?? true;
     this.barrierDismissible = options.barrierDismissible ?? true;
-    if (options.closesOnBack === false) this.addBackHandler(() => {});
-    this.requiresAnswer = !this.barrierDismissible && options.closesOnBack === false;
+    this.closesOnBack = options.closesOnBack ?? true;
     // `onBack` isn't a computed value, because `backHandlers` isn't observable.
     makeAutoObservable(this, { onBack: false }, { autoBind: true, deep: false });
+  }
+
+  /** Whether only the layer's own buttons can close it. */
+  get requiresAnswer(): boolean {
+    return !this.barrierDismissible && !this.closesOnBack;
   }
 
   /**

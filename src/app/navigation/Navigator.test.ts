@@ -205,6 +205,17 @@ describe('the Escape key', () => {
     expect(navigator.top).toBe(page);
   });
 
+  it('closes a dialog that ignores the back button only if a tap outside closes it, too', () => {
+    const dialog = { kind: 'dialog', view, closesOnBack: false } as const;
+    void navigator.openLayer({ ...dialog, barrierDismissible: false });
+    const forcedUpdate = navigator.top;
+    void navigator.openLayer(dialog);
+    navigator.escape();
+    expect(navigator.top).toBe(forcedUpdate);
+    navigator.escape();
+    expect(navigator.top).toBe(forcedUpdate);
+  });
+
   it('closes a panel within a page, but not the page itself', () => {
     const page = navigator.top!;
     const confirmLeave = vi.fn();

@@ -185,7 +185,7 @@ export class Navigator {
   back() {
     const { top } = this;
     if (top?.onBack) top.onBack();
-    else if (this.openLayers.length > 1) this.close(top);
+    else if (top?.closesOnBack && this.openLayers.length > 1) this.close(top);
   }
 
   /**
@@ -194,8 +194,14 @@ export class Navigator {
    */
   escape() {
     const { top } = this;
-    if (top?.kind !== 'page') this.back();
-    else if (top.onBack !== top.confirmLeave) top.onBack?.();
+    if (top?.kind === 'page') {
+      if (top.onBack !== top.confirmLeave) top.onBack?.();
+    } else if (top?.barrierDismissible && !top.onBack) {
+      // Like a tap outside, Escape also closes dialogs that ignore the back button.
+      this.close(top);
+    } else {
+      this.back();
+    }
   }
 
   /** Call this when the exit animation has ended. */
