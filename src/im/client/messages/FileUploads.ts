@@ -83,12 +83,12 @@ export class FileUploads {
 
   private async uploadWithRetries(message: MessageRecord, signal: AbortSignal): Promise<UploadResult> {
     for (let attempt = 1; ; attempt++) {
+      signal.throwIfAborted();
       try {
         return await this.context.api.uploadAttachment(message, signal);
       } catch (error) {
         if (signal.aborted || attempt === MAX_ATTEMPTS) throw error;
         await wait(this.context.ports.clock, RETRY_DELAY_MS);
-        signal.throwIfAborted();
       }
     }
   }

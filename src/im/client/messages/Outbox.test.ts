@@ -112,6 +112,18 @@ describe('sendMessage', () => {
     ]);
   });
 
+  it('uploads at most two photos of a chat at the same time', async () => {
+    const finishUploads = holdUploads();
+    const sent = [photo, photo, photo].map(send);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(finishUploads).toHaveLength(2);
+    finishUploads[0]!();
+    await vi.waitFor(() => expect(finishUploads).toHaveLength(3));
+    for (const finish of finishUploads) finish();
+    await Promise.all(sent);
+    expect(queued()).toHaveLength(3);
+  });
+
   it('waits at most 5 seconds for an earlier photo’s upload before sending a text message', async () => {
     const finishUploads = holdUploads();
     const sent = [photo, photo, hello].map(send);

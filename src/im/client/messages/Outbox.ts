@@ -9,7 +9,7 @@ import { wait } from '../wait';
 import { FileUploads, UploadFailure } from './FileUploads';
 import type { Listeners } from './Listeners';
 import type { ManagerContext } from './ManagerContext';
-import { SendOrder } from './SendOrder';
+import { SendOrder, type Turn } from './SendOrder';
 import type { SendResults } from './SendResults';
 import { type LogEntry, WriteAheadLog } from './WriteAheadLog';
 
@@ -217,17 +217,18 @@ export class Outbox {
   }
 
   /**
-   * Uploads the message's files, waits for `turn`, and hands the message to the connection. Marks the message
-   * as failed if any of this fails while the database stays open.
+   * Uploads the message's files and hands the message to the connection, each when it is the message's turn.
+   * Marks the message as failed if any of this fails while the database stays open.
    */
-  private async handOver(message: MessageRecord, store: StorePort, turn: Promise<unknown>): Promise<void> {
+  private async handOver(message: MessageRecord, store: StorePort, turn: Turn): Promise<void> {
     const abortController = new AbortController();
     const delivery = { message, abortController };
     const { signal } = abortController;
     this.deliveries.add(delivery);
     try {
+      await turn.upload;
       const uploaded = await this.files.upload(message, store, signal);
-      await turn;
+      await turn.handOver;
       signal.throwIfAborted();
       this.context.database.assertCurrent(store, 'message preparation');
       // Encode the content again, because the stored payload contains the paths of local files.
