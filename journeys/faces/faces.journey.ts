@@ -1,4 +1,7 @@
 import { readFileSync } from 'node:fs';
+import type { RequestListener } from 'node:http';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { startHost } from '../../host/hostForTests';
 import { buildTestPage } from '../support/buildTestPage';
@@ -8,8 +11,8 @@ const files = buildTestPage(import.meta.dirname, 'faces.html');
 const photosWithFaces = 'node_modules/@vladmandic/face-api/demo';
 const photosWithoutFaces = 'backend/seed/photos';
 
-async function openPage() {
-  const address = `http://${await startHost({}, files)}/faces.html`;
+async function openPage(serveFiles: RequestListener = files) {
+  const address = `http://${await startHost({}, serveFiles)}/faces.html`;
   const { page } = await newPhone({ address });
   await page.waitForFunction(() => 'checkAvatarFace' in window);
   return page;
@@ -32,13 +35,8 @@ it('checkAvatarFace recognizes whether a photo shows a face', async () => {
   expect(await showsFace(Buffer.from('no picture at all'))).toBe(false);
 });
 
-it('checkAvatarFace still finds the face if the first download of a model file fails', async () => {
-  const page = await openPage();
-  const requests: string[] = [];
-  await page.context().route(/facemesh.*\.bin/, async (route) => {
-    requests.push(route.request().url());
-    await (requests.length === 1 ? route.abort() : route.continue());
-  });
+/** Checks a photo with a face, and waits until the face is found. */
+async function expectFace(page: Page): Promise<void> {
   const faceCheck = await page.evaluateHandle(
     (base64) =>
       window.checkAvatarFace(
@@ -47,5 +45,44 @@ it('checkAvatarFace still finds the face if the first download of a model file f
     readFileSync(`${photosWithFaces}/sample1.jpg`, 'base64'),
   );
   await expect.poll(() => faceCheck.evaluate((check) => check.waitForFace()), { timeout: 20_000 }).toBe(true);
+}
+
+it('checkAvatarFace still finds the face if the first download of a model file fails', async () => {
+  const page = await openPage();
+  const requests: string[] = [];
+  await page.context().route(/facemesh.*\.bin/, async (route) => {
+    requests.push(route.request().url());
+    await (requests.length === 1 ? route.abort() : route.continue());
+  });
+  await expectFace(page);
   expect(requests).toHaveLength(2);
+});
+
+/** Shortens all timeouts in the worker, so that a download of a few seconds can exceed them. */
+const SHORTEN_TIMEOUTS = `{
+  const { setTimeout } = self;
+  self.setTimeout = (run, ms) => setTimeout(run, ms / 10);
+  const timeout = AbortSignal.timeout.bind(AbortSignal);
+  AbortSignal.timeout = (ms) => timeout(ms / 10);
+}`;
+
+it('checkAvatarFace downloads a model file only once, even if the connection is slow', async () => {
+  let requests = 0;
+  const page = await openPage(async (request, response) => {
+    if (!/facemesh.*\.bin/.test(request.url!)) return files(request, response);
+    requests++;
+    const model = readFileSync('node_modules/@vladmandic/human/models/facemesh.bin');
+    const chunkSize = Math.ceil(model.length / 10);
+    for (let start = 0; start < model.length; start += chunkSize) {
+      response.write(model.subarray(start, start + chunkSize));
+      await wait(400);
+    }
+    response.end();
+  });
+  await page.context().route(/faceWorker/, async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: `${SHORTEN_TIMEOUTS}\n${await response.text()}` });
+  });
+  await expectFace(page);
+  expect(requests).toBe(1);
 });

@@ -1,4 +1,5 @@
 import Human from '@vladmandic/human';
+import { downloadAppFile } from '@/device/fileTransfers';
 import { handleTasks } from '@/device/workers';
 import { describeFace } from './describeFace';
 import type { Face } from './Face';
@@ -13,20 +14,18 @@ const files: Record<string, string> = import.meta.glob(
   { query: '?url', import: 'default', eager: true, exhaustive: true },
 );
 const urlsByFileName = new Map(Object.entries(files).map(([path, url]) => [fileNameOf(path), url]));
-const DOWNLOAD_TIMEOUT_MS = 30_000;
+const IDLE_TIMEOUT_MS = 15_000;
 /** A second face that is narrower than this share of the picture belongs to a person in the background. */
 const BACKGROUND_FACE_WIDTH = 0.25;
 /** Larger pictures are scaled down before the detection, so that their longer side has this many pixels. */
 const MAX_SIDE = 640;
 
 // The library requests its files by their original names, but the build renames them. This replacement of the
-// worker's `fetch` translates the names.
-const originalFetch = self.fetch;
-self.fetch = (request, options) => {
+// worker's `fetch` translates the names. It never interrupts a slow download, only one that has stalled, so
+// that the next detection starts it again.
+self.fetch = async (request) => {
   const url = String(request instanceof Request ? request.url : request);
-  // A stalled download must fail, so that the next detection starts it again.
-  const signal = AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS);
-  return originalFetch(urlsByFileName.get(fileNameOf(url)) ?? url, { ...options, signal });
+  return new Response(await downloadAppFile(urlsByFileName.get(fileNameOf(url)) ?? url, IDLE_TIMEOUT_MS));
 };
 
 function fileNameOf(path: string): string {
