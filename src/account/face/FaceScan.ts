@@ -23,8 +23,8 @@ const FRAME_TIMEOUT_MS = 5000;
 /**
  * Tracks the face in front of the camera and checks that the face nods, which a photo can't do.
  *
- * Start `track` early, because the first frames load the models. Call `startMeasuring` when the user should
- * nod, and `end` afterwards. Read `hasNodded` when `track` has resolved.
+ * Start `track` early, because the first frames load models whose first download has failed. Call
+ * `startMeasuring` when the user should nod, and `end` afterwards. Read `hasNodded` when `track` has resolved.
  */
 export class FaceScan {
   private frameCount = 0;

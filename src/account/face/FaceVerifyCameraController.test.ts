@@ -5,6 +5,7 @@ import { camera } from '@/device/camera';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { FaceVerifyCameraController } from './FaceVerifyCameraController';
+import { fetchFaceModels } from './findFace';
 
 /**
  * A fake camera whose stream also serves as its frames. They show a nodding face while the stream is active.
@@ -23,6 +24,7 @@ vi.mock('@/device/camera', () => ({
 vi.mock('@/device/permissions', () => ({ permissions: { camera: async () => false } }));
 vi.mock('@/media/upload/uploadImage', () => ({ uploadImage: vi.fn() }));
 vi.mock('./findFace', () => ({
+  fetchFaceModels: vi.fn(async () => {}),
   findFace: async ({ active }: MediaStream) => ({ isComplete: active, nosePosition: Math.sin(Date.now()) }),
 }));
 vi.mock('@/ui_kit/dialogs/showConfirmDialog', () => ({ showConfirmDialog: vi.fn() }));
@@ -56,6 +58,17 @@ function openCameraPage() {
 }
 
 describe('the face verification', () => {
+  it('starts the countdown only when the face detection has loaded', async () => {
+    const loading = createDeferred<void>();
+    vi.mocked(fetchFaceModels).mockReturnValueOnce(loading.promise);
+    const { verification, dialogTitles } = openCameraPage();
+    await vi.advanceTimersByTimeAsync(40_000);
+    expect(verification.countdown).toBeUndefined();
+    loading.resolve();
+    await vi.advanceTimersByTimeAsync(7000);
+    expect(dialogTitles[0]).toBe('faceScanDone');
+  });
+
   it('reopens a camera that the system has stopped', async () => {
     const { verification, dialogTitles } = openCameraPage();
     await vi.advanceTimersByTimeAsync(1000);

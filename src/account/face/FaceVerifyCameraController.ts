@@ -10,7 +10,7 @@ import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showDeviceError } from '@/ui_kit/permissions/showDeviceError';
 import { FaceScan } from './FaceScan';
-import { findFace } from './findFace';
+import { fetchFaceModels, findFace } from './findFace';
 
 /** In pixels. Enough to recognize a face, and few enough for phones to process the video live. */
 const VIDEO_HEIGHT = 720;
@@ -30,8 +30,8 @@ const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resol
  */
 export class FaceVerifyCameraController implements PageController {
   stream?: MediaStream;
-  /** Seconds until the recording starts. */
-  countdown = 0;
+  /** Seconds until the recording starts. Undefined while the camera and the face detection are loading. */
+  countdown?: number = undefined;
   /** How much of the recording is done, from 0 to 1. */
   progress = 0;
   /** The photo that the user is asked to submit. */
@@ -64,7 +64,7 @@ export class FaceVerifyCameraController implements PageController {
     this.attempt.abort();
     this.attempt = new AbortController();
     const { signal } = this.attempt;
-    this.countdown = 0;
+    this.countdown = undefined;
     this.progress = 0;
     this.photo = undefined;
     try {
@@ -87,6 +87,8 @@ export class FaceVerifyCameraController implements PageController {
   /** Resolves to a photo of the user, or to undefined if the face didn't nod or was never complete. */
   private async scanFace(signal: AbortSignal): Promise<Blob | undefined> {
     const stream = await this.openCamera(signal);
+    await fetchFaceModels();
+    signal.throwIfAborted();
     const scan = new FaceScan();
     const tracking = scan.track(stream);
     // The `await tracking` below handles errors. Until then, this prevents them from being reported as

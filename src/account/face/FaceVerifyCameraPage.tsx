@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite';
 import type { FaceVerifyReply } from '@/api/schema/gen/user/v1/user_pb';
 import { useClose, usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
+import { LoadingLogo } from '@/ui_kit/feedback/LoadingLogo';
 import { Page } from '@/ui_kit/layout/Page';
 import { FaceTips } from './FaceTips';
 import { FaceVerifyCameraController } from './FaceVerifyCameraController';
@@ -16,7 +17,7 @@ export default observer(function FaceVerifyCameraPage() {
   const isReady = stream !== undefined && photo === undefined;
   return (
     <Page testId="camera_verify">
-      <h1 className={styles.prompt}>{t(countdown > 0 ? 'faceKeepInFrame' : 'faceNodSlowly')}</h1>
+      <h1 className={styles.prompt}>{t(countdown === 0 ? 'faceNodSlowly' : 'faceKeepInFrame')}</h1>
       <div className={styles.lens}>
         <video
           ref={(video) => {
@@ -29,9 +30,9 @@ export default observer(function FaceVerifyCameraPage() {
           playsInline
         />
         <Ring check={check} />
-        {countdown > 0 && (
+        {countdown !== 0 && (
           <strong className={styles.countdown} aria-live="assertive">
-            {countdown}
+            {countdown ?? <LoadingLogo size={50} />}
           </strong>
         )}
       </div>

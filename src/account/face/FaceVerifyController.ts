@@ -99,7 +99,7 @@ export class FaceVerifyController implements PageController {
 
   private setStatus(status: FaceAuthStatus): void {
     // Load the face detection models for the camera page while the user reads this page.
-    if (status === FaceAuthStatus_UnVerified) fetchFaceModels();
+    if (status === FaceAuthStatus_UnVerified) void fetchFaceModels();
     runInAction(() => {
       this.status = status;
     });

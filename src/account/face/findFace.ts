@@ -12,7 +12,7 @@ export const findFace = (picture: ImageBitmap | VideoFrame) =>
   worker.run<Face | undefined>(picture, [picture]);
 
 /** Loads the worker and its models before they are needed, by running it on an empty picture. */
-export const fetchFaceModels = (): void =>
-  void createImageBitmap(new ImageData(8, 8))
+export const fetchFaceModels = (): Promise<unknown> =>
+  createImageBitmap(new ImageData(8, 8))
     .then(findFace)
     .catch(() => {});

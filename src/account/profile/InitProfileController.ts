@@ -75,7 +75,7 @@ export class InitProfileController implements PageController {
   }
 
   async pickAvatar(): Promise<void> {
-    fetchFaceModels();
+    void fetchFaceModels();
     const photo = await pickAvatarPhoto(this.services);
     if (photo) this.setAvatar(photo);
   }

@@ -165,7 +165,7 @@ const AvatarRow = observer(function AvatarRow({ editor, profile }: FieldsProps) 
   const { avatar } = profile;
   const change = async () => {
     if (!(await editor.checkAvatarChangeAllowed())) return;
-    fetchFaceModels();
+    void fetchFaceModels();
     const photo = await pickAvatarPhoto(services);
     if (photo) editor.setAvatar(photo);
   };
