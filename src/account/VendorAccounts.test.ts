@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { openController } from '@/app/navigation/testPage';
-import { startTestLogin } from './testAccount';
+import { startTestLogin } from '@/test/testAccount';
 import { VendorAccounts } from './VendorAccounts';
 
 let app: Awaited<ReturnType<typeof startTestLogin>>;

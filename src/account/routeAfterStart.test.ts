@@ -2,8 +2,8 @@ import { create } from '@bufbuild/protobuf';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { LoginReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
+import { startTestLogin } from '@/test/testAccount';
 import { routeAfterStart } from './routeAfterStart';
-import { startTestLogin } from './testAccount';
 
 const { UnsetPassword, UnsetRequiredProfile, NormalUser, FrozenUser } = UserStatus;
 

@@ -9,8 +9,8 @@ import {
 } from '@/api/schema/gen/user/v1/user_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
+import { startTestLogin } from '@/test/testAccount';
 import { type Login, routeByUserStatus } from './routeByUserStatus';
-import { startTestLogin } from './testAccount';
 
 const { UnsetPhoneNumber, UnsetPassword, UnsetRequiredProfile, NormalUser, FrozenUser, ArchivedUser } =
   UserStatus;

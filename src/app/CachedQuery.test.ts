@@ -2,7 +2,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { expect, it } from 'vitest';
 import { System } from '@/api/client/system';
 import { System as SystemService } from '@/api/schema/gen/system/v1/system_pb';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { CachedQuery } from './CachedQuery';
 
 it('CachedQuery shows the cached reply until the server answers, and keeps it if the request fails', async () => {

@@ -1,7 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { describe, expect, it } from 'vitest';
 import { GetProfileReplySchema } from '@/api/schema/gen/user/v1/user_pb';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { FilterController } from './filter/FilterController';
 import { toRequestFields } from './nearbySearch';
 import { makeDefaultFilter } from './UserFilter';

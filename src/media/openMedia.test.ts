@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { Oss } from '@/api/schema/gen/third/v1/third_pb';
 import type { Services } from '@/app/services';
 import type { MediaCache } from '@/device/mediaCache';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 
 describe('openMedia', () => {
   let services: Services;

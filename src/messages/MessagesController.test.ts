@@ -4,6 +4,8 @@ import { Search } from '@/api/client/search';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
+import { peopleOf } from '@/people/People';
+import { switchesOf } from '@/settings/switches/AccountSwitches';
 import {
   ann,
   eventually,
@@ -12,9 +14,7 @@ import {
   type TestApp,
   waitForUnwantedEffects,
   world,
-} from '@/im/service/testWorld';
-import { peopleOf } from '@/people/People';
-import { switchesOf } from '@/settings/switches/AccountSwitches';
+} from '@/test/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { HEAD_HEIGHT, type ListScroller, MessagesController, ROW_HEIGHT } from './MessagesController';
 import { runningSparklesOf } from './sparkle/RunningSparkles';

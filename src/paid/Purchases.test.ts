@@ -7,7 +7,7 @@ import { Login, User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { t } from '@/app/texts/texts';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { purchasesOf } from './Purchases';
 import { newcomerPlan, regularPlans } from './vip/plans';

@@ -7,7 +7,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { TextContent } from '@/im/contents';
 import { isFromBlocked } from '@/im/service/isFromBlocked';
-import { AppWorld, eventually, type Person, PhoneStorage } from '@/im/service/testWorld';
+import { AppWorld, eventually, type Person, PhoneStorage } from '@/test/testWorld';
 import { blockListOf } from './BlockList';
 import { peopleOf } from './People';
 

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { Club } from '@/api/schema/gen/club/v1/club_pb';
 import { openController } from '@/app/navigation/testPage';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { PlaceReportController } from './PlaceReportController';
 
 it('the text of a report about a place is deleted from the phone when the report is sent', async () => {

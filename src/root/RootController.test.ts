@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import type { RootTab } from '@/app/navigation/RootTab';
-import { startTestApp, type TestAppOptions } from '@/start/startTestApp';
+import { startTestApp, type TestAppOptions } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { RootController } from './RootController';
 

@@ -1,7 +1,7 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
-import { AppWorld, eventually } from '@/im/service/testWorld';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
+import { AppWorld, eventually } from '@/test/testWorld';
 import { trackLifecycle } from './lifecycle';
 
 vi.setConfig({ testTimeout: 30_000 });

@@ -2,7 +2,7 @@ import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createDeferred } from '@/app/createDeferred';
 import { submissionsOf } from '@/app/sync/Submissions';
-import { PhoneStorage } from '@/im/service/testWorld';
+import { PhoneStorage } from '@/test/testWorld';
 import { resumeSubmissions } from './resumeSubmissions';
 import { commentFields, SubmissionScene } from './testSubmissions';
 

@@ -1,10 +1,10 @@
 import { vi } from 'vitest';
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Services } from '@/app/services';
-import { AppWorld, type Person } from '@/im/service/testWorld';
 import { PostComments } from '@/post/comments/PostComments';
 import { FastReply } from '@/post/reply/FastReply';
 import { CommentPanelController } from '@/post/writing/CommentPanelController';
+import { AppWorld, type Person } from '@/test/testWorld';
 
 /** Default values for the fields that posts and comments have in common. */
 const commonFields = {

@@ -4,7 +4,7 @@ import { PlaceStatus } from '@/api/client/club';
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { UserMetaSchema } from '@/api/schema/gen/sns/v1/sns_pb';
 import { ShareClubContent } from '@/im/contents';
-import { AppWorld, eventually, type Person } from '@/im/service/testWorld';
+import { AppWorld, eventually, type Person } from '@/test/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { type ChatShares, chatSharesOf } from './ChatShares';
 

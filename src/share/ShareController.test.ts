@@ -5,7 +5,7 @@ import { PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { createDeferred } from '@/app/createDeferred';
 import type { Services } from '@/app/services';
 import { ShareClubContent } from '@/im/contents';
-import { AppWorld, eventually } from '@/im/service/testWorld';
+import { AppWorld, eventually } from '@/test/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { ShareController, type ShareOptions } from './ShareController';
 

@@ -3,10 +3,10 @@ import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { AppWorld, PhoneStorage } from '@/im/service/testWorld';
 import { purchasesOf } from '@/paid/Purchases';
 import { postDraftsOf } from '@/post/publish/PostDrafts';
 import { CommentDraft } from '@/post/writing/CommentDraft';
+import { AppWorld, PhoneStorage } from '@/test/testWorld';
 
 const POST = 10;
 

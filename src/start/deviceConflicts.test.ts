@@ -8,10 +8,10 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ProfileChanges } from '@/app/sync/mutations';
 import { photoKey } from '@/app/sync/photoKey';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { PhoneStorage } from '@/im/service/testWorld';
 import { pinsOf } from '@/map/stores';
 import { peopleOf } from '@/people/People';
 import { ProfileEditController } from '@/profile/edit/ProfileEditController';
+import { PhoneStorage } from '@/test/testWorld';
 import { type Action, actions, openScene, type Scene, trackTimers } from './testActions';
 
 vi.setConfig({ testTimeout: 30_000 });

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { NetworkFault } from '@/api/client/FaultyNetwork';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { eventually, PhoneStorage, type TestApp } from '@/im/service/testWorld';
+import { eventually, PhoneStorage, type TestApp } from '@/test/testWorld';
 import { type Action, actions, openScene, type Scene, trackTimers } from './testActions';
 
 vi.setConfig({ testTimeout: 30_000 });

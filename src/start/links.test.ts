@@ -6,10 +6,10 @@ import { parseAppLink } from '@/app/links/AppLink';
 import { navigator } from '@/app/navigation/Navigator';
 import type { RouteName } from '@/app/navigation/routeTable';
 import { t } from '@/app/texts/texts';
+import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { openAppLink } from './openAppLink';
 import { openOutsideLink } from './openOutsideLink';
-import { startTestApp } from './startTestApp';
 
 const load = async () => ({ default: () => null });
 const linkedRoutes: RouteName[] = [

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import { startTestApp } from '@/test/startTestApp';
 import { recordConsentAccepted, startAfterConsent } from './consent';
-import { startTestApp } from './startTestApp';
 
 /** The ad network must not receive the phone's position, even if the app knows it. */
 const ADS_WITHOUT_POSITION = 'ads for guid-1 at 0, 0';

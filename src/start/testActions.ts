@@ -10,7 +10,6 @@ import { ChatModel } from '@/chat/model/ChatModel';
 import { personChat } from '@/chat/model/chatKinds';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import type { TextContent } from '@/im/contents';
-import { AppWorld, type Person, type TestApp } from '@/im/service/testWorld';
 import { pinsOf } from '@/map/stores';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { peopleOf } from '@/people/People';
@@ -19,6 +18,7 @@ import { ownAlbumOf } from '@/profile/album/OwnAlbum';
 import { ProfileEditController } from '@/profile/edit/ProfileEditController';
 import { UserHomeController } from '@/profile/home/UserHomeController';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
+import { AppWorld, type Person, type TestApp } from '@/test/testWorld';
 
 /** Ann uses the app, and Ben is the other user. */
 export interface Scene {

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { ConnectChannel, UserConnect } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
-import { startTestLogin } from '../testAccount';
+import { startTestLogin } from '@/test/testAccount';
 import { offerToUnlink } from './offerToUnlink';
 
 /**

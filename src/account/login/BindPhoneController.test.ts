@@ -3,7 +3,7 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { describe, expect, it, vi } from 'vitest';
 import { ConnectChannel, LoginReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { t } from '@/app/texts/texts';
-import { type LoginMethods, startTestLogin } from '../testAccount';
+import { type LoginMethods, startTestLogin } from '@/test/testAccount';
 import { BindPhoneController } from './BindPhoneController';
 
 const loginReply = create(LoginReplySchema, { userId: 9, status: UserStatus.NormalUser, token: 'token-9' });

@@ -5,7 +5,7 @@ import { ConnectChannel, LoginConnectReplySchema, UserStatus } from '@/api/schem
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import type { CarrierProof } from '@/device/sdk/carrier';
-import { type LoginMethods, startTestLogin } from '../testAccount';
+import { type LoginMethods, startTestLogin } from '@/test/testAccount';
 import { LoginMainController } from './LoginMainController';
 
 const carrierProof: CarrierProof = { token: 't', opToken: 'o', operator: 'CMCC' };

@@ -2,7 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { expect, it, vi } from 'vitest';
 import { LoginReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import type { CarrierEvent, CarrierProof } from '@/device/sdk/carrier';
-import { startTestLogin } from '../testAccount';
+import { startTestLogin } from '@/test/testAccount';
 import { OneTapLogin } from './OneTapLogin';
 
 const loginReply = create(LoginReplySchema, { userId: 9, status: UserStatus.NormalUser, token: 'token-9' });

@@ -1,7 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { describe, expect, it } from 'vitest';
 import { t } from '@/app/texts/texts';
-import { startTestLogin } from '../testAccount';
+import { startTestLogin } from '@/test/testAccount';
 import { PhoneLoginController } from './PhoneLoginController';
 
 describe('the login with a phone number', () => {

@@ -3,7 +3,7 @@ import { create } from '@bufbuild/protobuf';
 import { describe, expect, it } from 'vitest';
 import { InitReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { t } from '@/app/texts/texts';
-import { startTestLogin } from '../testAccount';
+import { startTestLogin } from '@/test/testAccount';
 import { encryptRsa } from './encryptRsa';
 import { InitPasswordController } from './InitPasswordController';
 import { encryptPasswordRsa } from './serverKey';

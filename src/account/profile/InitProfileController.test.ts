@@ -4,7 +4,7 @@ import { InitReplySchema, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { t } from '@/app/texts/texts';
-import { startTestLogin } from '../testAccount';
+import { startTestLogin } from '@/test/testAccount';
 import { InitProfileController } from './InitProfileController';
 
 vi.mock('../face/checkAvatarFace', () => ({ checkAvatarFace: () => undefined }));

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { TrackOnline } from '@/api/client/track';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { createDeferred } from '../createDeferred';
 import { survivesLogout } from '../session/deviceKeys';
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 
 beforeEach(() => {
   vi.useFakeTimers();

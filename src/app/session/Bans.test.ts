@@ -1,7 +1,7 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { User, UserBanType } from '@/api/schema/gen/user/v1/user_pb';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 
 const ban = { banType: UserBanType.BAN_IM, isBan: true };
 

@@ -2,7 +2,7 @@ import type { ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { createDeferred } from '../createDeferred';
 import { sessionScoped } from './sessionScoped';
 import { readTable, signedIn, startFakeClockAndOpenRoot } from './testSession';

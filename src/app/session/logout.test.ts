@@ -5,7 +5,7 @@ import { FeedPost } from '@/api/client/feed';
 import { Search } from '@/api/client/search';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User, UserBanType, UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { createDeferred } from '../createDeferred';
 import { navigator } from '../navigation/Navigator';

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { MemoryTable } from '@/device/storage/MemoryTable';
 import { PlainStorage } from '@/device/storage/TextStorage';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { KeyValueStore } from './KeyValueStore';
 
 it('KeyValueStore returns a new value before it is written to the phone’s storage', async () => {

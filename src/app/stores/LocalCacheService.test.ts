@@ -5,7 +5,7 @@ import { cachedReply } from '@/api/client/cachedReply';
 import { SnsVisit } from '@/api/client/sns';
 import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { UserMetaExtendedSchema } from '@/api/schema/gen/user/v1/user_pb';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { readTable } from '../session/testSession';
 import { referencedFiles } from './referencedFiles';
 

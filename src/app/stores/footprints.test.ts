@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { addFootprint, readFootprints } from './footprints';
 
 it('the browsing history keeps the latest 100 entries, without duplicates', async () => {

@@ -3,7 +3,7 @@ import { ImUser } from '@/api/client/im';
 import { createDeferred } from '@/app/createDeferred';
 import { ChannelType, type MessageRecord } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { eventually, PhoneStorage, type TestApp, waitForUnwantedEffects } from '@/im/service/testWorld';
+import { eventually, PhoneStorage, type TestApp, waitForUnwantedEffects } from '@/test/testWorld';
 import { personChat, supportChat } from './chatKinds';
 import { ann, ben, openChat, recallAsBen, receive, startWorldForEachTest, world } from './testChat';
 

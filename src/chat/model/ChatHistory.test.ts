@@ -3,7 +3,7 @@ import { ImChannel } from '@/api/client/im';
 import { createDeferred } from '@/app/createDeferred';
 import { ChannelType } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
-import { eventually, PhoneStorage } from '@/im/service/testWorld';
+import { eventually, PhoneStorage } from '@/test/testWorld';
 import {
   ann,
   ben,

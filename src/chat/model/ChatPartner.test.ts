@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { ImChannel } from '@/api/client/im';
 import { ChannelType } from '@/im/client/store/records';
-import { eventually, resetNavigator, waitForUnwantedEffects } from '@/im/service/testWorld';
+import { eventually, resetNavigator, waitForUnwantedEffects } from '@/test/testWorld';
 import { ann, ben, openChat, startWorldForEachTest, world } from './testChat';
 
 startWorldForEachTest();

@@ -9,7 +9,7 @@ import { t } from '@/app/texts/texts';
 import type { ImClient } from '@/im/client/ImClient';
 import { ChannelType, type MessageRecord, MessageStatus } from '@/im/client/store/records';
 import { EmojiContent, ImageContent, TextContent } from '@/im/contents';
-import { chatWith, eventually, PhoneStorage, resetNavigator, type TestApp } from '@/im/service/testWorld';
+import { chatWith, eventually, PhoneStorage, resetNavigator, type TestApp } from '@/test/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { StickerIndex } from '@/ui_kit/richtext/stickers';
 import type { ChatModel } from './ChatModel';

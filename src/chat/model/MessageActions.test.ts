@@ -5,8 +5,8 @@ import { navigator } from '@/app/navigation/Navigator';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
-import { eventually } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
+import { eventually } from '@/test/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { failedPrecondition } from '../../../backend/gateway/errors';
 import {

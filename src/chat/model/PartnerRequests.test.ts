@@ -9,7 +9,7 @@ import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
 import { AlbumApplyContent, ExchangeContent } from '@/im/contents';
 import { AlbumAnswer } from '@/im/contents/AlbumAnswer';
-import { eventually } from '@/im/service/testWorld';
+import { eventually } from '@/test/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { choosePhotoToSwap } from '../input/chooseContent';
 import { ann, ben, openChat, recallAsBen, receive, startWorldForEachTest, world } from './testChat';

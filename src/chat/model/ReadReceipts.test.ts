@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { eventually, type TestApp, waitForUnwantedEffects } from '@/im/service/testWorld';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
+import { eventually, type TestApp, waitForUnwantedEffects } from '@/test/testWorld';
 import type { ChatModel } from './ChatModel';
 import { personChat } from './chatKinds';
 import { ann, ben, openChat, receive, send, startWorldForEachTest, textsOf, world } from './testChat';

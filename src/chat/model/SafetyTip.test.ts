@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { eventually, type TestApp } from '@/im/service/testWorld';
+import { eventually, type TestApp } from '@/test/testWorld';
 import { ChatModel } from './ChatModel';
 import { personChat } from './chatKinds';
 import { ann, ben, openChat, startWorldForEachTest, world } from './testChat';

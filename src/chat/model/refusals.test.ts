@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { MessageStatus } from '@/im/client/store/records';
 import { SharePostContent } from '@/im/contents';
 import { refusalText } from '@/im/service/refusalText';
-import { eventually } from '@/im/service/testWorld';
+import { eventually } from '@/test/testWorld';
 import type { ChatModel } from './ChatModel';
 import {
   ann,

@@ -3,7 +3,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { MessageStatus } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { eventually } from '@/im/service/testWorld';
+import { eventually } from '@/test/testWorld';
 import { supportChat } from './chatKinds';
 import {
   ann,

@@ -3,7 +3,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { MessageContent } from '@/im/contents';
-import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
+import { AppWorld, eventually, type Person, type TestApp } from '@/test/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import type { ChatModel } from './ChatModel';

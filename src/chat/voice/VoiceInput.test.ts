@@ -4,7 +4,7 @@ import { navigator } from '@/app/navigation/Navigator';
 import { SessionScope } from '@/app/session/SessionScope';
 import type { VoiceRecording } from '@/device/voice/recordVoice';
 import type { VoiceContent } from '@/im/contents';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { VoiceInput } from './VoiceInput';
 

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { emptyMessage } from '@/im/client/store/messageFromServer';
 import { VoiceContent } from '@/im/contents';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { VoicePlayer } from './VoicePlayer';
 

@@ -3,7 +3,7 @@ import { makePostPublicInfo } from '@/api/client/feedRecords';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { openController } from '@/app/navigation/testPage';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { CityFeedController } from './CityFeedController';
 
 /** Opens the feed of a region with one post. `publish` adds another post on the server. */

@@ -12,7 +12,7 @@ import type { TabName } from '@/app/navigation/RootScreen';
 import { openController } from '@/app/navigation/testPage';
 import { SessionScope } from '@/app/session/SessionScope';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { startTestApp, type TestAppOptions } from '@/start/startTestApp';
+import { startTestApp, type TestAppOptions } from '@/test/startTestApp';
 import { cityOf } from './CityTabController';
 
 const zhejiang = { name: '浙江', adminCode: '330000' };

@@ -5,7 +5,7 @@ import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { openController } from '@/app/navigation/testPage';
 import { peopleOf } from '@/people/People';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { postStoreOf } from '../store/postStoreOf';
 import { CommunityController, FOLLOW } from './CommunityController';
 

@@ -3,8 +3,8 @@ import { FeedPost } from '@/api/client/feed';
 import { isUnderReview } from '@/app/addresses';
 import { navigator } from '@/app/navigation/Navigator';
 import type { SharePostContent } from '@/im/contents';
-import { AppWorld, eventually } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
+import { AppWorld, eventually } from '@/test/testWorld';
 import { postStoreOf } from '../store/postStoreOf';
 import { PostShare } from './PostShare';
 

@@ -5,8 +5,16 @@ import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { purchasesOf } from '@/paid/Purchases';
 import { peopleOf } from '@/people/People';
+import {
+  ann,
+  ben,
+  eventually,
+  PhoneStorage,
+  setAppState,
+  startWorldForEachTest,
+  world,
+} from '@/test/testWorld';
 import { follow } from '../../../backend/people/follow';
-import { ann, ben, eventually, PhoneStorage, setAppState, startWorldForEachTest, world } from './testWorld';
 
 startWorldForEachTest();
 

@@ -14,7 +14,7 @@ import {
   type TestApp,
   untilConnected,
   world,
-} from './testWorld';
+} from '@/test/testWorld';
 
 startWorldForEachTest();
 

@@ -5,7 +5,7 @@ import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { ImOptions } from '@/im/client/ImOptions';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { ImLogin } from './ImLogin';
 
 beforeEach(() => void vi.useFakeTimers());

@@ -2,7 +2,7 @@ import type { ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { People } from '@/people/People';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { ImUsers } from './ImUsers';
 
 beforeEach(() => {

@@ -7,7 +7,6 @@ import { systemAccounts } from '@/im/client/systemAccounts';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { blockListOf } from '@/people/BlockList';
 import { peopleOf } from '@/people/People';
-import { banners } from '@/ui_kit/feedback/banners';
 import {
   type AppWorld,
   ann,
@@ -22,7 +21,8 @@ import {
   type TestApp,
   waitForUnwantedEffects,
   world,
-} from './testWorld';
+} from '@/test/testWorld';
+import { banners } from '@/ui_kit/feedback/banners';
 
 let app: TestApp;
 

@@ -10,7 +10,7 @@ import {
   startWorldForEachTest,
   type TestApp,
   world,
-} from './testWorld';
+} from '@/test/testWorld';
 
 startWorldForEachTest();
 

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImMessage } from '@/api/client/im';
 import { isOpened } from '@/im/client/store/records';
 import { FlameContent } from '@/im/contents';
-import { ann, ben, eventually, startWorldForEachTest, type TestApp, world } from './testWorld';
+import { ann, ben, eventually, startWorldForEachTest, type TestApp, world } from '@/test/testWorld';
 
 let app: TestApp;
 /** The keys of the cached pictures that were deleted. */

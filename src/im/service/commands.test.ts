@@ -3,8 +3,8 @@ import { cachedReply } from '@/api/client/cachedReply';
 import { User } from '@/api/client/user';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { peopleOf } from '@/people/People';
+import { ann, ben, eventually, startWorldForEachTest, world } from '@/test/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
-import { ann, ben, eventually, startWorldForEachTest, world } from './testWorld';
 
 startWorldForEachTest();
 afterEach(() => banners.dismiss('fresher'));

@@ -3,7 +3,6 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
-import { banners } from '@/ui_kit/feedback/banners';
 import {
   ann,
   ben,
@@ -15,7 +14,8 @@ import {
   type TestApp,
   waitForUnwantedEffects,
   world,
-} from './testWorld';
+} from '@/test/testWorld';
+import { banners } from '@/ui_kit/feedback/banners';
 
 let muted: Person;
 let app: TestApp;

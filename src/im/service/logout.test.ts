@@ -15,7 +15,7 @@ import {
   startWorldForEachTest,
   type TestApp,
   world,
-} from './testWorld';
+} from '@/test/testWorld';
 
 startWorldForEachTest();
 

@@ -17,7 +17,7 @@ import {
   type TestApp,
   waitForUnwantedEffects,
   world,
-} from './testWorld';
+} from '@/test/testWorld';
 
 startWorldForEachTest();
 

@@ -4,8 +4,6 @@ import { t } from '@/app/texts/texts';
 import { MessageStatus } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
-import { overlay } from '@/ui_kit/feedback/overlay';
-import { sendWithErrorToast } from './sendWithErrorToast';
 import {
   type AppWorld,
   ann,
@@ -20,7 +18,9 @@ import {
   untilConnected,
   waitForUnwantedEffects,
   world,
-} from './testWorld';
+} from '@/test/testWorld';
+import { overlay } from '@/ui_kit/feedback/overlay';
+import { sendWithErrorToast } from './sendWithErrorToast';
 
 startWorldForEachTest();
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { ann, ben, eventually, startWorldForEachTest, world } from './testWorld';
+import { ann, ben, eventually, startWorldForEachTest, world } from '@/test/testWorld';
 
 startWorldForEachTest();
 

@@ -6,7 +6,7 @@ import { ImageCheckResult, Text } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
 import { Sts } from '@/api/schema/gen/third/v1/third_pb';
 import type { VideoWork } from '@/device/videos/videos';
 import { respondToUploads, stubUploads, uploads } from '@/media/upload/fakeUploads';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import type { MessageRecord } from '../client/store/records';
 import { systemAccounts } from '../client/systemAccounts';

@@ -5,7 +5,7 @@ import { openController } from '@/app/navigation/testPage';
 import { makeActiveUserList } from '@/city/users/makeActiveUserList';
 import type { Position } from '@/device/positioning';
 import { showNewUserOrClubBanner } from '@/im/service/showNewUserOrClubBanner';
-import { startTestApp, type TestAppOptions } from '@/start/startTestApp';
+import { startTestApp, type TestAppOptions } from '@/test/startTestApp';
 import { toWorld } from '@/ui_kit/map/mercator';
 import { makeNearbyList } from '../near/makeNearbyList';
 import { HomeController } from './HomeController';

@@ -4,7 +4,7 @@ import { type QueryMapHomeReq, Search } from '@/api/schema/gen/search/v1/search_
 import { createDeferred } from '@/app/createDeferred';
 import { t } from '@/app/texts/texts';
 import { peopleOf } from '@/people/People';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { toPosition, toWorld } from '@/ui_kit/map/mercator';
 import { nearbyFilterOf } from '../stores';

@@ -1,8 +1,8 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { openController } from '@/app/navigation/testPage';
-import { AppWorld, eventually } from '@/im/service/testWorld';
 import { PeopleBrowser } from '@/people/nearby/PeopleBrowser';
 import { peopleOf } from '@/people/People';
+import { AppWorld, eventually } from '@/test/testWorld';
 import { nearbyFilterOf } from '../stores';
 import { makeNearbyList } from './makeNearbyList';
 

@@ -4,7 +4,7 @@ import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { toWorld } from '@/ui_kit/map/mercator';
 import { HomeController } from '../home/HomeController';

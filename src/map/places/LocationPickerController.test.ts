@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { openController } from '@/app/navigation/testPage';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { LocationPickerController } from './LocationPickerController';
 

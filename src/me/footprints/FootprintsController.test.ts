@@ -4,7 +4,7 @@ import { Blacklist } from '@/api/schema/gen/sns/v1/sns_pb';
 import { readFootprints } from '@/app/stores/footprints';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { FootprintsController } from './FootprintsController';
 
 const blockedUser = 3;

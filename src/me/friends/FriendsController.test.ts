@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openController } from '@/app/navigation/testPage';
 import { peopleOf } from '@/people/People';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { FriendsController } from './FriendsController';
 import { friendsTabs } from './friendsTabs';
 

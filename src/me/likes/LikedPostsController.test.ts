@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { Post, PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { postStoreOf } from '@/feed/store/postStoreOf';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { LikedPostsController } from './LikedPostsController';
 
 it('a post disappears from the list of liked posts when the post is deleted or unliked', async () => {

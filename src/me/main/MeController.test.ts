@@ -7,11 +7,11 @@ import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
 import { ownAlbumOf } from '@/profile/album/OwnAlbum';
 import { removeBackground } from '@/profile/home/ownBackground';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
+import { AppWorld, eventually, type Person, type TestApp } from '@/test/testWorld';
 import { meTab } from '../meTab';
 import { MeController, meOf } from './MeController';
 

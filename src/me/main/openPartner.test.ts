@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { CooperationData } from '@/api/schema/gen/system/v1/system_pb';
 import { navigator } from '@/app/navigation/Navigator';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { openPartner } from './openPartner';
 
 afterEach(() => {

@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished } from 'vitest';
 import { openController } from '@/app/navigation/testPage';
 import { addFootprint } from '@/app/stores/footprints';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { HISTORY_TAB, MeVisitorsController } from './MeVisitorsController';
 
 it('the list of viewed profiles is reloaded when the user opens its tab', async () => {

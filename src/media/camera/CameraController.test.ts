@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { camera } from '@/device/camera';
 import { encodeStream } from '@/device/videos/encodeStream';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { CameraController } from './CameraController';
 
 vi.mock('@/device/camera', () => ({

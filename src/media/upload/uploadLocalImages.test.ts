@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { uploadLocalImages } from './uploadLocalImages';
 
 const uploadImage = vi.hoisted(() => vi.fn());

@@ -2,7 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { UserContactItemWithIconSchema } from '@/api/schema/gen/user/v1/user_pb';
-import { AppWorld } from '@/im/service/testWorld';
+import { AppWorld } from '@/test/testWorld';
 import { ContactDetails } from './ContactDetails';
 
 let world: AppWorld;

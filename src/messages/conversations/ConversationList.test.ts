@@ -5,6 +5,7 @@ import { createDeferred } from '@/app/createDeferred';
 import { ChannelType, type ConversationItem } from '@/im/client/store/records';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import type { TextContent } from '@/im/contents';
+import { peopleOf } from '@/people/People';
 import {
   ann,
   ben,
@@ -15,8 +16,7 @@ import {
   startWorldForEachTest,
   type TestApp,
   world,
-} from '@/im/service/testWorld';
-import { peopleOf } from '@/people/People';
+} from '@/test/testWorld';
 import { type ConversationList, conversationKey, conversationsOf } from './ConversationList';
 
 let cat: Person;

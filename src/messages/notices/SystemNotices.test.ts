@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { texts } from '@/app/texts/texts';
 import { systemAccounts } from '@/im/client/systemAccounts';
 import { previewText } from '@/im/service/previews';
-import { ann, eventually, waitForUnwantedEffects, world } from '@/im/service/testWorld';
+import { ann, eventually, waitForUnwantedEffects, world } from '@/test/testWorld';
 import { SystemNotices } from './SystemNotices';
 import { app, openPage, startAppForEachTest, unreadIn, untilUnreadIs } from './testNotices';
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { systemAccounts } from '@/im/client/systemAccounts';
-import { ann, eventually, type Person, waitForUnwantedEffects, world } from '@/im/service/testWorld';
+import { ann, eventually, type Person, waitForUnwantedEffects, world } from '@/test/testWorld';
 import { follow } from '../../../backend/people/follow';
 import { newFans } from './newFans';
 import { app, openPage, startAppForEachTest, unreadIn, untilUnreadIs } from './testNotices';

@@ -3,7 +3,7 @@ import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { PageController } from '@/app/navigation/Layer';
 import { openController } from '@/app/navigation/testPage';
 import { ChannelType } from '@/im/client/store/records';
-import { ann, eventually, startWorldForEachTest, type TestApp, world } from '@/im/service/testWorld';
+import { ann, eventually, startWorldForEachTest, type TestApp, world } from '@/test/testWorld';
 
 /** The app of Ann, who receives the notices. */
 export let app: TestApp;

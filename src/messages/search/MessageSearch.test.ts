@@ -8,7 +8,7 @@ import {
 } from '@/api/schema/gen/search/v1/search_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { openController } from '@/app/navigation/testPage';
-import { ann, ben, eventually, startWorldForEachTest, type TestApp, world } from '@/im/service/testWorld';
+import { ann, ben, eventually, startWorldForEachTest, type TestApp, world } from '@/test/testWorld';
 import { MessageSearch } from './MessageSearch';
 
 let app: TestApp;

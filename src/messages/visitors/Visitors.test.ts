@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { ann, eventually, waitForUnwantedEffects, world } from '@/im/service/testWorld';
 import { MeVisitorsController } from '@/me/visitors/MeVisitorsController';
+import { ann, eventually, waitForUnwantedEffects, world } from '@/test/testWorld';
 import { app, openPage, returnAfterTwoHours, startAppForEachTest } from '../notices/testNotices';
 import { Visitors } from './Visitors';
 

@@ -2,7 +2,7 @@ import type { ConnectRouter } from '@connectrpc/connect';
 import { expect, it, vi } from 'vitest';
 import { Call } from '@/api/schema/gen/sns/v1/sns_pb';
 import { navigator } from '@/app/navigation/Navigator';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { openSparkleSheet } from './openSparkleSheet';
 
 it('a double tap opens the offer of a Sparkle (a paid promotion) only once', async () => {

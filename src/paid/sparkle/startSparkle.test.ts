@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Call, CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
 import { navigator } from '@/app/navigation/Navigator';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { callCountdownOf } from './CallCountdown';
 import { startSparkle } from './startSparkle';

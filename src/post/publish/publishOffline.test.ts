@@ -1,7 +1,7 @@
 import { reaction } from 'mobx';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { t } from '@/app/texts/texts';
-import { AppWorld } from '@/im/service/testWorld';
+import { AppWorld } from '@/test/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { MediaCompressor } from './MediaCompressor';
 import { PostDraft } from './PostDraft';

@@ -9,7 +9,7 @@ import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { stubUploads } from '@/media/upload/fakeUploads';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import type { PostDraft } from './PostDraft';
 import { type LeaveChoice, PublishController } from './PublishController';

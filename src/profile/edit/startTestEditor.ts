@@ -8,7 +8,7 @@ import {
   User,
 } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { ProfileEditController } from './ProfileEditController';
 
 export const serverProfile = {

@@ -8,7 +8,7 @@ import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { AlbumUnlockedContent, TextContent } from '@/im/contents';
 import { sendWithErrorToast } from '@/im/service/sendWithErrorToast';
-import { AppWorld, eventually } from '@/im/service/testWorld';
+import { AppWorld, eventually } from '@/test/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { ownAlbumOf } from '../album/OwnAlbum';
 import type { HomeAlbum } from './HomeAlbum';

@@ -6,7 +6,7 @@ import type { GalleryAsset } from '@/device/gallery';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickPhoto } from '@/media/pickPhoto';
 import { uploadImage } from '@/media/upload/uploadImage';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { changeBackground } from './ownBackground';
 
 vi.mock('@/media/pickPhoto', () => ({ pickPhoto: vi.fn() }));

@@ -1,10 +1,10 @@
 import { Code, ConnectError, type ServiceImpl } from '@connectrpc/connect';
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { startTestLogin } from '@/account/testAccount';
 import { UserConnect } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import { t } from '@/app/texts/texts';
+import { startTestLogin } from '@/test/testAccount';
 import { AccountSettingsController } from './AccountSettingsController';
 
 afterEach(() => {

@@ -1,11 +1,11 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { startTestLogin } from '@/account/testAccount';
 import { UserConnect as UserConnectApi } from '@/api/client/user';
 import { UserBanType, UserConnect } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
+import { startTestLogin } from '@/test/testAccount';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { DeleteAccountController } from './DeleteAccountController';
 

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
-import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
+import { AppWorld, eventually, type Person, PhoneStorage, type TestApp } from '@/test/testWorld';
 import { BlacklistController } from './BlacklistController';
 
 let world: AppWorld;

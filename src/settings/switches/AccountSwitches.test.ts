@@ -7,8 +7,8 @@ import { UserSetting } from '@/api/client/user';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
-import { AppWorld, eventually, type Person, type TestApp } from '@/im/service/testWorld';
 import { peopleOf } from '@/people/People';
+import { AppWorld, eventually, type Person, type TestApp } from '@/test/testWorld';
 import { type AccountSwitches, switchesOf } from './AccountSwitches';
 
 let world: AppWorld;

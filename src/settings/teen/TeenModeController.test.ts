@@ -1,12 +1,12 @@
 import { generateKeyPairSync } from 'node:crypto';
 import { Code, ConnectError, type ServiceImpl } from '@connectrpc/connect';
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { startTestLogin } from '@/account/testAccount';
 import type { User } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '@/app/navigation/Navigator';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { t } from '@/app/texts/texts';
 import { syncServerClock } from '@/device/serverClock';
+import { startTestLogin } from '@/test/testAccount';
 import { TeenModeController } from './TeenModeController';
 
 const PIN = '7391';

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { openAppSettings } from '@/device/appSettings';
 import { permissions } from '@/device/permissions';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { ensurePermission } from './ensurePermission';
 
 vi.mock('@/device/appSettings', () => ({ openAppSettings: vi.fn() }));

@@ -15,7 +15,7 @@ import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
 import { SessionScope } from '@/app/session/SessionScope';
 import { uploadImage } from '@/media/upload/uploadImage';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { PlaceCreateController } from './PlaceCreateController';
 import { PlaceEditController } from './PlaceEditController';

@@ -4,7 +4,7 @@ import { PlaceStatus } from '@/api/client/club';
 import { Club } from '@/api/schema/gen/club/v1/club_pb';
 import { openController } from '@/app/navigation/testPage';
 import { addFootprint, readFootprints } from '@/app/stores/footprints';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { PlaceController } from './PlaceController';
 
 it('a place that closes while its page is open is marked as closed, not removed', async () => {

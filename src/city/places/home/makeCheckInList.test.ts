@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { peopleOf } from '@/people/People';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { makeCheckInList } from './makeCheckInList';
 
 it('the page of a place hides the posts of blocked users', async () => {

@@ -2,7 +2,7 @@ import { create } from '@bufbuild/protobuf';
 import { expect, it } from 'vitest';
 import { ClubInfoSchema, Search } from '@/api/schema/gen/search/v1/search_pb';
 import { openController } from '@/app/navigation/testPage';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { PlaceListController } from './PlaceListController';
 
 it('the list of a region’s places updates their distances when the user travels, even if there are only a few places', async () => {

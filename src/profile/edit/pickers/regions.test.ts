@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { domesticCityCodes, internationalCityCodes } from '@/regions/cityCodes';
-import { startTestApp } from '@/start/startTestApp';
+import { startTestApp } from '@/test/startTestApp';
 import { findRegionPath, locateRegionPath, worldRegions } from './regions';
 
 const namesOf = (path: readonly Area[]) => path.map(({ name }) => name);

@@ -1,5 +1,5 @@
 import type { Notifications } from '@/device/notifications';
-import { bootstrapServices } from './bootstrapServices';
+import { bootstrapServices } from '@/start/bootstrapServices';
 import { createFakeDevice, type FakeDeviceOptions } from './createFakeDevice';
 
 export interface TestAppOptions extends FakeDeviceOptions {

@@ -8,8 +8,8 @@ import { Emitter } from '@/device/sdk/Emitter';
 import type { QqLoginResponse } from '@/device/sdk/qq';
 import type { WeChatAuthResponse } from '@/device/sdk/wechat';
 import { routes } from '@/start/routes';
-import { startTestApp } from '@/start/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
+import { startTestApp } from './startTestApp';
 
 export type LoginMethods = Partial<ServiceImpl<typeof Login>>;
 

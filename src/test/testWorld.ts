@@ -12,11 +12,11 @@ import { openNodeSocket } from '@/im/client/openNodeSocket';
 import { memoryStores } from '@/im/client/store/memoryStores';
 import { ChannelType } from '@/im/client/store/records';
 import { TextContent } from '@/im/contents';
-import { startTestApp } from '@/start/startTestApp';
-import { TestChats } from '../../../backend/im/testChats';
-import { ImController } from './ImController';
-import { imOf } from './imOf';
-import { phonePorts } from './phonePorts';
+import { ImController } from '@/im/service/ImController';
+import { imOf } from '@/im/service/imOf';
+import { phonePorts } from '@/im/service/phonePorts';
+import { TestChats } from '../../backend/im/testChats';
+import { startTestApp } from './startTestApp';
 
 /** Waits up to 15 s until the check passes, because real sockets can be slow on a busy machine. */
 export const eventually = (check: () => unknown) => vi.waitFor(check, 15_000);
