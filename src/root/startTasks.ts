@@ -6,10 +6,10 @@ import type { Services } from '@/app/services';
 import { referencedFiles } from '@/app/stores/referencedFiles';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { submissionsOf } from '@/app/sync/Submissions';
+import { checkAppVersionAtStart } from '@/appUpdate/appUpdate';
 import { purchasesOf } from '@/paid/Purchases';
 import { blockListOf } from '@/people/BlockList';
 import { restoreDraftOnRefusal } from '@/profile/edit/restoreDraftOnRefusal';
-import { checkAppVersionAtStart } from '@/settings/appUpdate/appUpdate';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import { locateUser } from './locateUser';
 

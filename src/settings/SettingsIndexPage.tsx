@@ -3,11 +3,11 @@ import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { usePageController } from '@/app/navigation/useLayer';
 import { type Services, useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { checkAppVersionNow } from '@/appUpdate/appUpdate';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { Page } from '@/ui_kit/layout/Page';
 import { Row, RowCard } from '@/ui_kit/rows/Row';
-import { checkAppVersionNow } from './appUpdate/appUpdate';
 
 export default observer(function SettingsIndexPage() {
   const services = useServices();

@@ -14,9 +14,9 @@ import {
 import { captureWithCamera } from '@/media/captureWithCamera';
 import { pickImages } from '@/media/pickImages';
 import { previewImage } from '@/media/previewImage';
-import { chooseContact } from '@/messages/contacts/chooseContact';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
+import { chooseContact } from '../contacts/chooseContact';
 
 // Each exported function lets the user choose something, and returns it as
 // the contents of new messages. If the user cancels, the list is empty.

@@ -2,8 +2,8 @@ import { observer } from 'mobx-react-lite';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { usePageController } from '@/app/navigation/useLayer';
 import { t } from '@/app/texts/texts';
-import { PeopleBrowser } from '@/people/nearby/PeopleBrowser';
-import { PeopleBrowserView } from '@/people/nearby/PeopleBrowserView';
+import { PeopleBrowser } from '@/map/near/PeopleBrowser';
+import { PeopleBrowserView } from '@/map/near/PeopleBrowserView';
 import { makeActiveUserList } from './makeActiveUserList';
 
 export default observer(function ActiveUsersPage({ adminCode }: PageProps<'/nearby_nearby_users'>) {

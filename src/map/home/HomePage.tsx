@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { usePageController } from '@/app/navigation/useLayer';
-import { NearbySettingsButton } from '@/people/nearby/NearbySettings';
 import { useStatusBarTone } from '@/ui_kit/layout/statusBarTone';
+import { NearbySettingsButton } from '../near/NearbySettings';
 import { NearTab } from '../near/NearTab';
 import { HomeController } from './HomeController';
 import styles from './HomePage.module.css';

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
 import { NearbyPeople, NearbyPeopleSkeleton } from '@/people/nearby/NearbyPeople';
-import { NearbySettings } from '@/people/nearby/NearbySettings';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholderWithAction } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import type { HomeController } from '../home/HomeController';
 import { AccessCards } from './AccessCards';
+import { NearbySettings } from './NearbySettings';
 import styles from './NearTab.module.css';
 import { openNearbyAccessSheet } from './openNearbyAccessSheet';
 

@@ -2,13 +2,13 @@ import { observer } from 'mobx-react-lite';
 import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { PeopleBrowser } from '@/people/nearby/PeopleBrowser';
-import { PeopleBrowserView } from '@/people/nearby/PeopleBrowserView';
 import { mayBrowseNearby } from '../nearbySearch';
 import { AccessCards } from './AccessCards';
 import { makeNearbyList } from './makeNearbyList';
 import styles from './NearbyPage.module.css';
 import { openNearbyAccessSheet } from './openNearbyAccessSheet';
+import { PeopleBrowser } from './PeopleBrowser';
+import { PeopleBrowserView } from './PeopleBrowserView';
 
 /** Shows the nearby list as a separate page, which opens from the Me tab. */
 export default observer(function NearbyPage() {

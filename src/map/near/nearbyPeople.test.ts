@@ -1,10 +1,10 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { openController } from '@/app/navigation/testPage';
-import { PeopleBrowser } from '@/people/nearby/PeopleBrowser';
 import { peopleOf } from '@/people/People';
 import { AppWorld, eventually } from '@/test/testWorld';
 import { nearbyFilterOf } from '../stores';
 import { makeNearbyList } from './makeNearbyList';
+import { PeopleBrowser } from './PeopleBrowser';
 
 /** Opens the nearby list, 1.2 km from Ben. He is the only person near the user. */
 async function openNearbyList({ isLocated = true } = {}) {

@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx';
 import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { makeVisitorList } from '@/people/visitors/makeVisitorList';
+import { makeVisitorList } from '@/profile/visitors/makeVisitorList';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 import { VisitHistory } from '../footprints/VisitHistory';
 

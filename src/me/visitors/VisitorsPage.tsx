@@ -3,7 +3,7 @@ import { useRef } from 'react';
 import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
-import { VisitorRows } from '@/people/visitors/VisitorRows';
+import { VisitorRows } from '@/profile/visitors/VisitorRows';
 import { SwitchRows } from '@/settings/switches/SwitchRows';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';

@@ -4,7 +4,7 @@ import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { CachedQuery } from '@/app/CachedQuery';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { makeVisitorList } from '@/people/visitors/makeVisitorList';
+import { makeVisitorList } from '@/profile/visitors/makeVisitorList';
 import { switchesOf } from '@/settings/switches/AccountSwitches';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
 

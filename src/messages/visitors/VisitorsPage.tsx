@@ -3,7 +3,7 @@ import { type ReactNode, useRef } from 'react';
 import { usePageController } from '@/app/navigation/useLayer';
 import { useServices } from '@/app/services';
 import { t, tCount } from '@/app/texts/texts';
-import { VisitorRows } from '@/people/visitors/VisitorRows';
+import { VisitorRows } from '@/profile/visitors/VisitorRows';
 import { useAutoRetry } from '@/ui_kit/feedback/useAutoRetry';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import { AppSwitch } from '@/ui_kit/inputs/AppSwitch';

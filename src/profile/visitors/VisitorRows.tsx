@@ -4,13 +4,13 @@ import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { usePeople } from '@/people/People';
 import { GradientActionButton } from '@/ui_kit/buttons/GradientActionButton';
 import { Icon } from '@/ui_kit/images/Icon';
 import { UserAvatar } from '@/ui_kit/images/UserAvatar';
 import { VirtualList } from '@/ui_kit/lists/VirtualList';
 import { bodyAndRole } from '@/ui_kit/users/bodyFacts';
 import { PersonFact, PersonRow } from '@/ui_kit/users/PersonRow';
-import { usePeople } from '../People';
 import { visitKey } from './makeVisitorList';
 import styles from './VisitorRows.module.css';
 

@@ -3,9 +3,9 @@ import type { SdVisit } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { Services } from '@/app/services';
 import { FROM_CACHE } from '@/app/sync/logicalClock';
 import { imOf } from '@/im/service/imOf';
+import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
 import { PagedList } from '@/ui_kit/lists/PagedList';
-import { peopleOf } from '../People';
 
 /**
  * Creates the list of people who have visited the user's page, most recent first. Loading the first page

@@ -1,13 +1,13 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useRef } from 'react';
 import { t } from '@/app/texts/texts';
+import { NearbyPeople, NearbyPeopleSkeleton } from '@/people/nearby/NearbyPeople';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholderWithAction } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import { LockedListFooter } from './LockedListFooter';
-import { NearbyPeople, NearbyPeopleSkeleton } from './NearbyPeople';
 import { NearbySettings, NearbySettingsButton } from './NearbySettings';
 import type { PeopleBrowser } from './PeopleBrowser';
 import styles from './PeopleBrowserView.module.css';

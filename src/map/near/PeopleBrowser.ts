@@ -4,8 +4,8 @@ import type { Services } from '@/app/services';
 import { onUserTravel } from '@/map/distances';
 import type { NearbyFilter } from '@/map/NearbyFilter';
 import { nearbyFilterOf } from '@/map/stores';
+import type { NearbyPerson } from '@/people/nearby/NearbyPerson';
 import type { PagedList } from '@/ui_kit/lists/PagedList';
-import type { NearbyPerson } from './NearbyPerson';
 
 /** The controller of a page with people nearby or in a city. All these pages share one filter. */
 export class PeopleBrowser implements PageController {
