@@ -1,7 +1,7 @@
 import { expect, it, onTestFinished } from 'vitest';
+import { findBannedWord } from '@/app/texts/bannedProfileWords';
+import { findBlockedWord } from '@/app/texts/blockedPostWords';
 import { texts } from '@/app/texts/texts';
-import { findBlockedWord } from '@/post/writing/blockedWords';
-import { findBannedWord } from '@/profile/edit/bannedWords';
 import { limitNickname } from './nickname';
 import { generateRandomNickname } from './randomNickname';
 

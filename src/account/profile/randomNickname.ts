@@ -1,6 +1,6 @@
+import { findBannedWord } from '@/app/texts/bannedProfileWords';
+import { findBlockedWord } from '@/app/texts/blockedPostWords';
 import { type Language, texts } from '@/app/texts/texts';
-import { findBlockedWord } from '@/post/writing/blockedWords';
-import { findBannedWord } from '@/profile/edit/bannedWords';
 import { limitNickname } from './nickname';
 
 const split = (words: string) => words.split(' ');

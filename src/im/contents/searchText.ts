@@ -1,4 +1,4 @@
-import { foldLetters } from '../client/foldLetters';
+import { foldLetters } from '@/app/texts/foldLetters';
 import type { MessageContent } from './MessageContent';
 import { codecOf } from './payload';
 

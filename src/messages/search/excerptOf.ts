@@ -1,4 +1,4 @@
-import { foldLetters } from '@/im/client/foldLetters';
+import { foldLetters } from '@/app/texts/foldLetters';
 import { parseRichText } from '@/ui_kit/richtext/parseRichText';
 
 /** The excerpt starts about this many characters before the keyword. */

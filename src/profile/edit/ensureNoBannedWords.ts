@@ -1,6 +1,6 @@
+import { findBannedWord } from '@/app/texts/bannedProfileWords';
 import { t } from '@/app/texts/texts';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
-import { findBannedWord } from './bannedWords';
 
 /** Resolves to false if the text contains a banned word, and shows a dialog with that word. */
 export async function ensureNoBannedWords(text: string): Promise<boolean> {

@@ -1,4 +1,4 @@
-import { foldLetters } from '@/im/client/foldLetters';
+import { foldLetters } from '@/app/texts/foldLetters';
 
 /** Splits a text at the keyword, ignoring case and accents. Every second part is an occurrence of the keyword. */
 export function splitAtKeyword(text: string, keyword: string): string[] {

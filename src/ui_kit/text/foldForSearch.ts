@@ -1,4 +1,4 @@
-import { foldLetters } from '@/im/client/foldLetters';
+import { foldLetters } from '@/app/texts/foldLetters';
 
 /**
  * Normalizes text for a search that ignores case, accents, apostrophes, full-width letters and invisible

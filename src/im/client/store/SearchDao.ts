@@ -1,4 +1,4 @@
-import { ACCENTED_LETTER, foldLetters } from '../foldLetters';
+import { ACCENTED_LETTER, foldLetters } from '@/app/texts/foldLetters';
 import type { ChannelDao } from './ChannelDao';
 import { isSameChannel, type MessageSearchHit } from './records';
 import type { SqlHandle } from './SqlHandle';

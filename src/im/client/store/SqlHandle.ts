@@ -1,6 +1,6 @@
 import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import { foldLetters } from '@/app/texts/foldLetters';
 import { withoutMarkup } from '@/im/contents';
-import { foldLetters } from '../foldLetters';
 
 export type SqlValue = string | number | boolean | null;
 export type SqlRow = SqlValue[];

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { findBlockedWord } from './blockedWords';
+import { findBlockedWord } from './blockedPostWords';
 
 it.each([
   ['inside other words, ignoring case', { text: 'Subway at 8', found: 'sub' }],

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { findBannedWord } from './bannedWords';
+import { findBannedWord } from './bannedProfileWords';
 
 it.each([
   ['我有 SMS 短信', 'sm'],
