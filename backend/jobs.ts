@@ -1,5 +1,5 @@
 import type { JsonObject } from '@bufbuild/protobuf';
-import { systemAccounts } from '@/im/client/systemAccounts';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { OperationContent } from '@/im/contents';
 import type { Backend } from './backend';
 import { MINUTE, SECOND } from './clock';

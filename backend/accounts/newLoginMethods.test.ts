@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { Conversation, Message } from '@/api/schema/gen/im/v1/im_pb';
 import { ConnectChannel, User, UserConnect } from '@/api/schema/gen/user/v1/user_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { DAY } from '../clock';
 import type { TestUser } from '../testBackend';
 import { phone, repeat, TestLogins } from './testLogins';

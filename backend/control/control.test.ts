@@ -1,11 +1,11 @@
 import { Code } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Post } from '@/api/schema/gen/feed/v1/feed_pb';
 import { Product } from '@/api/schema/gen/product/v1/product_pb';
 import { Visit } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { LocationContent, TextContent } from '@/im/contents';
 import { imUidOf, userIdOf } from '../accounts/users';
 import { TestBackend, type TestUser } from '../testBackend';

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
+import { isSystemAccount, systemAccounts } from '@/api/client/systemAccounts';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
-import { isSystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { imUidOf } from '../accounts/users';
 import type { Backend } from '../backend';
 import { MINUTE, SECOND } from '../clock';

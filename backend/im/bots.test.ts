@@ -1,6 +1,6 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { systemAccounts } from '@/im/client/systemAccounts';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import {
   AlbumApplyContent,
   AlbumUnlockedContent,

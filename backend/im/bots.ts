@@ -1,6 +1,6 @@
 import type { JsonObject } from '@bufbuild/protobuf';
+import { isSystemAccount } from '@/api/client/systemAccounts';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
-import { isSystemAccount } from '@/im/client/systemAccounts';
 import {
   AlbumApplyContent,
   AlbumUnlockedContent,

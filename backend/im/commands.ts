@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { JsonObject } from '@bufbuild/protobuf';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { ChannelType, CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { MessageFlag, PacketType, type RecvPacket } from '@/im/client/wire/packets';
 import { CmdContent } from '@/im/contents';
 import { type Clock, SECOND } from '../clock';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { MessageFlag, PacketType } from '@/im/client/wire/packets';
 import { SECOND } from '../clock';
 import { MAX_UNSENT_BYTES } from './connection';

@@ -1,10 +1,10 @@
 import type { MessageInitShape } from '@bufbuild/protobuf';
+import { isSystemAccount } from '@/api/client/systemAccounts';
 import type {
   ConversationInfoSchema,
   MessageExtraSchema,
   MessageInfoSchema,
 } from '@/api/schema/gen/im/v1/im_pb';
-import { isSystemAccount } from '@/im/client/systemAccounts';
 import { MessageFlag } from '@/im/client/wire/packets';
 import type { Chats } from './chats';
 import { channelFor, isMeantFor, type Message, type MessageState } from './messageLog';

@@ -1,6 +1,6 @@
 import type { JsonObject } from '@bufbuild/protobuf';
+import type { SystemAccount } from '@/api/client/systemAccounts';
 import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import type { SystemAccount } from '@/im/client/systemAccounts';
 import type { Language } from '../formatting';
 
 /** What the rest of the back end needs from the instant-messaging server. */

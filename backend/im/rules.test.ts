@@ -1,7 +1,7 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { PacketType } from '@/im/client/wire/packets';
 import { CmdContent, ExchangeContent, OperationContent, SysTextContent } from '@/im/contents';
 import { SendReason } from './rules';

@@ -1,5 +1,5 @@
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { ACCEPTED } from '@/im/client/wire/packets';
 import { CmdContent, OperationContent, SysTextContent } from '@/im/contents';
 import { isReachable, isVerified } from '../people/userStatus';

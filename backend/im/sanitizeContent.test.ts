@@ -1,6 +1,6 @@
 import type { JsonObject } from '@bufbuild/protobuf';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { systemAccounts } from '@/im/client/systemAccounts';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { PacketType } from '@/im/client/wire/packets';
 import { ContactContent, ImageContent, SharePostContent, ShareUserContent } from '@/im/contents';
 import { SendReason } from './rules';

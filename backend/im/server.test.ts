@@ -1,7 +1,7 @@
 import { connect } from 'node:net';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { ChannelType } from '@/api/schema/gen/im/v1/im_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { encodeFrame } from '@/im/client/wire/codec';
 import { ACCEPTED, MessageFlag, PacketType } from '@/im/client/wire/packets';
 import { SECOND } from '../clock';

@@ -1,6 +1,6 @@
 import type { JsonObject } from '@bufbuild/protobuf';
+import type { SystemAccount } from '@/api/client/systemAccounts';
 import type { CmdType } from '@/api/schema/gen/im/v1/im_pb';
-import type { SystemAccount } from '@/im/client/systemAccounts';
 import { Sessions } from '../accounts/sessions';
 import { imUidOf } from '../accounts/users';
 import { SECOND } from '../clock';

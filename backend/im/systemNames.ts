@@ -1,4 +1,4 @@
-import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
+import { type SystemAccount, systemAccounts } from '@/api/client/systemAccounts';
 
 /** The Chinese names of the system accounts. The app has its own translations for other languages. */
 export const systemNames: Record<SystemAccount, string> = {

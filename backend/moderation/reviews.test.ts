@@ -1,9 +1,9 @@
 import { Code } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { Club, PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { Comment, Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import type { TestUser } from '../testBackend';
 import { TestReviews } from './testReviews';
 

@@ -1,8 +1,8 @@
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { PostStatus } from '@/api/schema/gen/feed/v1/feed_pb';
 import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { FaceAuthStatus } from '@/api/schema/gen/user/v1/user_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
 import { SECOND } from '../clock';
 import type { Language } from '../formatting';

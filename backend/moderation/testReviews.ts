@@ -1,4 +1,4 @@
-import { systemAccounts } from '@/im/client/systemAccounts';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { MINUTE } from '../clock';
 import { TestBackend } from '../testBackend';
 

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { type SystemAccount, systemAccounts } from '@/api/client/systemAccounts';
 import { Comment, Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { CmdType, Conversation } from '@/api/schema/gen/im/v1/im_pb';
 import { Like, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 import { parseRichText } from '@/ui_kit/richtext/parseRichText';
 import { imUidOf } from '../accounts/users';
 import { MINUTE } from '../clock';

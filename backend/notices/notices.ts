@@ -1,4 +1,4 @@
-import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
+import { type SystemAccount, systemAccounts } from '@/api/client/systemAccounts';
 import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
 import { isSettingOn } from '../accounts/switches';
 import type { UserSettings } from '../accounts/users';

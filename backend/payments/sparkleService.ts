@@ -1,7 +1,7 @@
 import { timestampFromMs } from '@bufbuild/protobuf/wkt';
 import type { ServiceImpl } from '@connectrpc/connect';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import type { Call } from '@/api/schema/gen/sns/v1/sns_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import type { Backend } from '../backend';
 import { dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { CmdType, Message } from '@/api/schema/gen/im/v1/im_pb';
 import { Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { UserSetting } from '@/api/schema/gen/user/v1/user_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { imUidOf } from '../accounts/users';
 import { DAY } from '../clock';
 import { TestPosts } from '../posts/testPosts';

@@ -1,6 +1,6 @@
+import { systemAccounts } from '@/api/client/systemAccounts';
 import english from '@/app/texts/en.json';
 import chinese from '@/app/texts/zh.json';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { systemChannelOf } from '@/im/service/systemChannels';
 import { isBlank } from '@/ui_kit/text/isBlank';
 import { cleanName } from '../formatting';

@@ -1,6 +1,6 @@
 import type { ServiceImpl } from '@connectrpc/connect';
+import { isSystemAccount } from '@/api/client/systemAccounts';
 import type { User } from '@/api/schema/gen/user/v1/user_pb';
-import { isSystemAccount } from '@/im/client/systemAccounts';
 import { accountMethods } from '../accounts/accountMethods';
 import { isSettingOn } from '../accounts/switches';
 import { type User as Account, imUidOf, userIdOf } from '../accounts/users';

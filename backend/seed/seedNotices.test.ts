@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { Like, Relation, Reply } from '@/api/schema/gen/sns/v1/sns_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { isDeleted } from '../people/userStatus';
 import { TestBackend } from '../testBackend';
 import { seed } from '.';

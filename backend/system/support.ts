@@ -1,4 +1,4 @@
-import { systemAccounts } from '@/im/client/systemAccounts';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { HOUR } from '../clock';
 import type { Language } from '../formatting';
 import type { Collection } from '../storage/store';

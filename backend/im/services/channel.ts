@@ -1,11 +1,11 @@
 import type { ServiceImpl } from '@connectrpc/connect';
+import { isSystemAccount } from '@/api/client/systemAccounts';
 import {
   type Channel,
   ChannelType,
   PullMode,
   type SyncChannelMessageReq,
 } from '@/api/schema/gen/im/v1/im_pb';
-import { isSystemAccount } from '@/im/client/systemAccounts';
 import { isSettingOn } from '../../accounts/switches';
 import { imUidOf, type User, userIdOf } from '../../accounts/users';
 import type { Backend } from '../../backend';

@@ -1,4 +1,4 @@
-import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
+import { type SystemAccount, systemAccounts } from '@/api/client/systemAccounts';
 import { OperationContent } from '@/im/contents';
 import { textContent as text } from '../../im/textContent';
 import { inBoth } from './contents';

@@ -1,7 +1,7 @@
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { PlaceCategory } from '@/api/schema/gen/club/v1/club_pb';
 import { ClubStatus } from '@/api/schema/gen/search/v1/search_pb';
 import { CallDuration } from '@/api/schema/gen/sns/v1/sns_pb';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import type { User } from '../../accounts/users';
 import type { Backend } from '../../backend';
 import { DAY, HOUR } from '../../clock';

@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
 import { ImUser } from '@/api/client/im';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { createDeferred } from '@/app/createDeferred';
 import { ChannelType, type MessageRecord } from '@/im/client/store/records';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { eventually, PhoneStorage, type TestApp, waitForUnwantedEffects } from '@/test/testWorld';
 import { personChat, supportChat } from './chatKinds';
 import { ann, ben, openChat, recallAsBen, receive, startWorldForEachTest, world } from './testChat';

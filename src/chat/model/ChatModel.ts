@@ -1,4 +1,5 @@
 import { makeAutoObservable, when } from 'mobx';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
@@ -12,7 +13,6 @@ import {
   type MessageRecord,
   MessageStatus,
 } from '@/im/client/store/records';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { imOf } from '@/im/service/imOf';
 import type { OpenChat } from '@/im/service/OpenChats';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';

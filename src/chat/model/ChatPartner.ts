@@ -1,10 +1,10 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { cachedReply } from '@/api/client/cachedReply';
 import { ImChannel } from '@/api/client/im';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { type ChannelUser, type GetChannelInfoReply, UserStatus } from '@/api/schema/gen/im/v1/im_pb';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';

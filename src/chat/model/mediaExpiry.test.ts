@@ -1,8 +1,8 @@
 import { autorun } from 'mobx';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { refreshTimeLabels } from '@/app/timeLabels';
 import { emptyMessage } from '@/im/client/store/messageFromServer';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { isMediaExpired, isPhotoExpired, isSnapExpired } from './mediaExpiry';
 
 const sentAt = 1_800_000_000;

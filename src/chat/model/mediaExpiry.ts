@@ -1,7 +1,7 @@
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { DAY_MS } from '@/app/dates';
 import { observableNow } from '@/app/timeLabels';
 import type { MessageRecord } from '@/im/client/store/records';
-import { systemAccounts } from '@/im/client/systemAccounts';
 
 const MAX_AGE_MS = 7 * DAY_MS;
 

@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { navigator } from '@/app/navigation/Navigator';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { MessageStatus } from '@/im/client/store/records';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { eventually } from '@/test/testWorld';
 import { supportChat } from './chatKinds';
 import {

@@ -1,5 +1,5 @@
+import { systemAccounts } from '@/api/client/systemAccounts';
 import type { PageProps } from '@/app/navigation/routeTable';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { supportChat } from '../model/chatKinds';
 import { PlainChat } from './PlainChat';
 

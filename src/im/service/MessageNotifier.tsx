@@ -1,5 +1,6 @@
 import { when } from 'mobx';
 import { ImChannel } from '@/api/client/im';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
 import { isAppVisible } from '@/device/lifecycle';
@@ -10,7 +11,6 @@ import {
   type ConversationItem,
   type MessageRecord,
 } from '@/im/client/store/records';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { MessageFlag } from '@/im/client/wire/packets';
 import { blockListOf } from '@/people/BlockList';
 import { peopleOf } from '@/people/People';

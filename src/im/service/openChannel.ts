@@ -1,6 +1,6 @@
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import { type ChannelKey, ChannelType } from '@/im/client/store/records';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { systemChannelOf } from './systemChannels';
 
 /** If the user is already in a chat, the new chat replaces it. */

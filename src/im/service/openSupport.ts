@@ -1,7 +1,7 @@
 import { System } from '@/api/client/system';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
 import type { Services } from '@/app/services';
-import { systemAccounts } from '@/im/client/systemAccounts';
 
 /**
  * Opens the chat with customer service, which then sends a greeting. Does nothing if the signed-in account is

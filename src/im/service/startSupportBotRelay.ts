@@ -1,7 +1,7 @@
+import { systemAccounts } from '@/api/client/systemAccounts';
 import type { Services } from '@/app/services';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ImEvents } from '@/im/client/messages/ImEvents';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { TextContent } from '@/im/contents';
 
 /**

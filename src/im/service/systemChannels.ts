@@ -1,7 +1,7 @@
+import { isSystemAccount, type SystemAccount, systemAccounts } from '@/api/client/systemAccounts';
 import type { RouteName } from '@/app/navigation/routeTable';
 import type { TextKey } from '@/app/texts/texts';
 import { type ChannelKey, ChannelType } from '@/im/client/store/records';
-import { isSystemAccount, type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 
 interface SystemChannel {
   /** The page that shows the account's messages. */

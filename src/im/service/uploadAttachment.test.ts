@@ -1,6 +1,7 @@
 import { Code, ConnectError, type ConnectRouter } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImriskText } from '@/api/client/imrisk';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { Channel } from '@/api/schema/gen/im/v1/im_pb';
 import { ImageCheckResult, Text } from '@/api/schema/gen/imrisk/v1/imrisk_pb';
 import { Sts } from '@/api/schema/gen/third/v1/third_pb';
@@ -9,7 +10,6 @@ import { respondToUploads, stubUploads, uploads } from '@/media/upload/fakeUploa
 import { startTestApp } from '@/test/startTestApp';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import type { MessageRecord } from '../client/store/records';
-import { systemAccounts } from '../client/systemAccounts';
 import {
   ExchangeContent,
   FlameContent,

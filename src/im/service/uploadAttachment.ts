@@ -1,9 +1,9 @@
 import { ImChannel } from '@/api/client/im';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import type { Services } from '@/app/services';
 import { isLocalPath } from '@/device/files';
 import { compressImageToSize } from '@/device/pictures/pictures';
 import { compressVideoToSize } from '@/device/videos/videos';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import type { UploadOptions } from '@/media/upload/objectStore';
 import { uploadChatFile } from '@/media/upload/uploadChatFile';
 import type { UploadResult } from '../client/messages/ImApi';

@@ -1,9 +1,9 @@
 import { runInAction } from 'mobx';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImChannel, ImConversation } from '@/api/client/im';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { createDeferred } from '@/app/createDeferred';
 import { ChannelType, type ConversationItem } from '@/im/client/store/records';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import type { TextContent } from '@/im/contents';
 import { peopleOf } from '@/people/People';
 import {

@@ -1,10 +1,10 @@
 import { computedStruct, makeObservable, observable, reaction, runInAction } from 'mobx';
+import { isSystemAccount } from '@/api/client/systemAccounts';
 import { SingleFlight } from '@/app/SingleFlight';
 import type { Services } from '@/app/services';
 import { sessionScoped } from '@/app/session/sessionScoped';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { ChannelKey, ChannelRecord, ConversationItem } from '@/im/client/store/records';
-import { isSystemAccount } from '@/im/client/systemAccounts';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { onUserTravel } from '@/map/distances';

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { texts } from '@/app/texts/texts';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { previewText } from '@/im/service/previews';
 import { ann, eventually, waitForUnwantedEffects, world } from '@/test/testWorld';
 import { SystemNotices } from './SystemNotices';

@@ -1,10 +1,10 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { usePageController } from '@/app/navigation/useLayer';
 import { type TextKey, t } from '@/app/texts/texts';
 import { formatChatTime } from '@/app/timeLabels';
 import type { MessageRecord } from '@/im/client/store/records';
-import { systemAccounts } from '@/im/client/systemAccounts';
 import { ImageContent, type MessageContent, OperationContent, TextContent } from '@/im/contents';
 import { localizeContent } from '@/im/service/localizeContent';
 import { Pressable } from '@/ui_kit/buttons/Pressable';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { systemAccounts } from '@/im/client/systemAccounts';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { ann, eventually, type Person, waitForUnwantedEffects, world } from '@/test/testWorld';
 import { follow } from '../../../backend/people/follow';
 import { newFans } from './newFans';

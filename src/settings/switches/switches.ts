@@ -1,8 +1,8 @@
 import { SnsSetting } from '@/api/client/sns';
+import { type SystemAccount, systemAccounts } from '@/api/client/systemAccounts';
 import { UserSetting } from '@/api/client/user';
 import type { GetUserPrivacySettingResponse } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { GetUserSettingResp, UpdateUserSettingReq } from '@/api/schema/gen/user/v1/user_pb';
-import { type SystemAccount, systemAccounts } from '@/im/client/systemAccounts';
 
 const userSettings = [
   'hiddenNearby',

@@ -1,5 +1,6 @@
 import { create } from '@bufbuild/protobuf';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { MessageExtraSchema } from '@/api/schema/gen/im/v1/im_pb';
 import { CmdContent, TextContent } from '@/im/contents';
 import { Random } from '../../../../backend/seed/random';
@@ -7,7 +8,6 @@ import { ImOptions } from '../ImOptions';
 import type { MessageRange } from '../store/History';
 import { type MessageRecord, orderSeqOf } from '../store/records';
 import { ANN, conversation, info, packet, range } from '../store/testRecords';
-import { systemAccounts } from '../systemAccounts';
 import { MessageFlag } from '../wire/packets';
 import type { CmdRecord } from './readCommand';
 import { startManagers } from './testManagers';

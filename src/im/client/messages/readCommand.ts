@@ -1,7 +1,7 @@
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { CmdContent } from '@/im/contents';
 import type { JsonMap } from '@/im/contents/json';
 import type { MessageRecord } from '../store/records';
-import { systemAccounts } from '../systemAccounts';
 
 /** A command from the server that the app executes. */
 export interface CmdRecord {
