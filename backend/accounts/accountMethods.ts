@@ -5,11 +5,11 @@ import { dateTimeText } from '../formatting';
 import { callerOf } from '../gateway/authentication';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import { faceStatusOf } from '../people/userStatus';
-import { attemptSourceOf } from './attemptLimiter';
 import { deleteAccount } from './deleteAccount';
 import { linkLoginMethod } from './linkLoginMethod';
 import { badPhone, isPhone, wrongCode } from './loginService';
 import { passwordMethods } from './passwordMethods';
+import { attemptSourceOf } from './trustedDevices';
 
 /**
  * User service methods that manage the caller's account, such as changing the phone number and logging out.

@@ -3,9 +3,10 @@ import { ConnectChannel, type Login, UserStatus } from '@/api/schema/gen/user/v1
 import type { Backend } from '../backend';
 import { failedPrecondition, invalidArgument } from '../gateway/errors';
 import { statusOf } from '../people/userStatus';
-import { AttemptLimiter, attemptSourceOf, trustDevice } from './attemptLimiter';
+import { AttemptLimiter } from './attemptLimiter';
 import { linkedToOtherUser } from './linkLoginMethod';
 import { verifyPassword } from './passwords';
+import { attemptSourceOf, trustDevice } from './trustedDevices';
 import type { User } from './users';
 
 export const isPhone = (text: string) => /^1[2-9]\d{9}$/.test(text);

@@ -4,8 +4,8 @@ import type { Backend } from '../backend';
 import { MINUTE } from '../clock';
 import { resourceExhausted } from '../gateway/errors';
 import { RateLimiter } from '../gateway/rateLimiter';
-import { attemptSourceOf } from './attemptLimiter';
 import { badPhone, isPhone } from './loginService';
+import { attemptSourceOf } from './trustedDevices';
 
 export function smsService({ smsCodes, users, now }: Backend): Partial<ServiceImpl<typeof Sms>> {
   const perNumber = new RateLimiter(now, 5, 10 * MINUTE);

@@ -1,7 +1,7 @@
 import type { Language } from '../formatting';
 import { cities, isInChina } from '../places/regions';
 import { type Label, textWidth } from './drawLabel';
-import { TILE_PIXELS, type TilePosition } from './worldMap';
+import { TILE_PIXELS, type TilePosition } from './tile';
 
 type Name = Pick<Label, 'text' | 'x' | 'y'> & { width: number };
 

@@ -1,8 +1,6 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
-import type { Tile } from './drawTile';
-
-export const MAX_ZOOM = 20;
+import type { Tile } from './tile';
 
 export type TileRequest = Tile & { id: number };
 

@@ -1,12 +1,10 @@
-import type { Language } from '../formatting';
 import { cityNames } from './cityNames';
 import { drawLabel } from './drawLabel';
 import { pointsOf } from './labelOverlaps';
 import { streetNames } from './streetNames';
 import { drawStreets } from './streets';
-import { borderPath, isLand, landPath, TILE_PIXELS, type TilePosition } from './worldMap';
-
-export type MapStyle = 'dark' | 'light';
+import { TILE_PIXELS, type Tile } from './tile';
+import { borderPath, isLand, landPath } from './worldMap';
 
 const colors = {
   dark: {
@@ -42,14 +40,6 @@ const colors = {
     streetName: '#8390a6',
   },
 };
-
-export interface Tile extends TilePosition {
-  style: MapStyle;
-  /** The language of names on the map. */
-  language: Language;
-  /** The number of pixels for each of the tile's 256 units. High-resolution screens need 2. */
-  pixelRatio: 1 | 2;
-}
 
 export function drawTile(tile: Tile): string {
   const color = colors[tile.style];

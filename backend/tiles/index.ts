@@ -1,8 +1,8 @@
 import sharp from 'sharp';
 import { languageOf } from '../formatting';
 import { HttpError, type HttpRequest } from '../web/http';
-import { drawInWorker, MAX_ZOOM } from './drawInWorker';
-import type { MapStyle } from './drawTile';
+import { drawInWorker } from './drawInWorker';
+import { MAX_ZOOM, type MapStyle } from './tile';
 
 const styles: Record<string, MapStyle> = { 'shenlan-style': 'dark', 'qianlan-style': 'light' };
 

@@ -14,7 +14,7 @@ import {
   RIVER_DISTANCE,
   riverAt,
 } from './streets';
-import { TILE_PIXELS, type TilePosition } from './worldMap';
+import { TILE_PIXELS, type TilePosition } from './tile';
 
 export type PlaceLabel = Omit<Label, 'color'> & { kind: 'street' | 'park' | 'quarter' | 'river' };
 

@@ -1,5 +1,5 @@
 import { cityAt, distanceKm } from '../places/regions';
-import { TILE_PIXELS, type TilePosition } from './worldMap';
+import { TILE_PIXELS, type TilePosition } from './tile';
 
 /**
  * Invented streets, rivers and parks for one tile of the map. They follow a distorted grid with cells of

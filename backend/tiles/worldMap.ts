@@ -3,15 +3,8 @@ import type { Feature, MultiPolygon } from 'geojson';
 import GeoJSONVT from 'geojson-vt';
 import { feature, mesh } from 'topojson-client';
 import type { GeometryCollection, Topology } from 'topojson-specification';
-import { MAX_ZOOM } from './drawInWorker';
+import { MAX_ZOOM, TILE_PIXELS, type TilePosition } from './tile';
 
-export interface TilePosition {
-  z: number;
-  x: number;
-  y: number;
-}
-
-export const TILE_PIXELS = 256;
 /** Coordinates are stored as integers, in quarters of a pixel. */
 const UNITS_PER_PIXEL = 4;
 

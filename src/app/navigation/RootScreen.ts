@@ -1,6 +1,5 @@
 import type { Guide } from './guides';
-
-export type TabName = 'map' | 'near' | 'post' | 'chat' | 'me';
+import type { TabName } from './TabName';
 
 /** The part of the root screen that other subsystems can use. */
 export interface RootScreen {

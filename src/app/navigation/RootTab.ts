@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import type { Services } from '../services';
 import type { TextKey } from '../texts/texts';
-import type { TabName } from './RootScreen';
+import type { TabName } from './TabName';
 
 /** A tab of the root screen. The subsystem that owns the tab defines it. */
 export interface RootTab {

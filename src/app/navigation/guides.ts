@@ -1,5 +1,5 @@
 import type { KeyOf } from '../stores/storedKeys';
-import type { TabName } from './RootScreen';
+import type { TabName } from './TabName';
 
 /**
  * The guides that explain the root screen's tabs to new users.

@@ -3,8 +3,8 @@ import type { PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { CallingUserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { GetCallInfoByUserReply } from '@/api/schema/gen/sns/v1/sns_pb';
 import type { GalleryAsset } from '@/device/gallery';
+import type { VideoPart } from '@/device/videos/videos';
 import type { UserFilter } from '@/map/UserFilter';
-import type { VideoPart } from '@/media/video/Clip';
 
 /**
  * Every route of the app, with the arguments of its page and the result

@@ -1,20 +1,8 @@
 import type { TextKey } from '@/app/texts/texts';
-import type { MessageContent } from '@/im/contents';
 import type { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import type { Sticker } from '@/ui_kit/richtext/stickers';
 import type { VoiceInput } from '../voice/VoiceInput';
 import type { InputPanels } from './InputPanels';
-
-/** Sends messages to the open chat. */
-export interface MessageSender {
-  /**
-   * Resolves to false if the user may not write, and tells them why. Call this before the user picks or
-   * records something.
-   */
-  ensureCanSend(): Promise<boolean>;
-  /** Resolves to false if the content can't be sent, and tells the user why. */
-  sendContent(content: MessageContent): Promise<boolean>;
-}
 
 /** What the input bar needs from a chat. */
 export interface ChatInputTarget {

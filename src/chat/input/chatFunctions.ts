@@ -1,6 +1,6 @@
 import { SingleFlight } from '@/app/SingleFlight';
 import type { MessageContent } from '@/im/contents';
-import type { ChatFunction, MessageSender } from './ChatInputTarget';
+import type { ChatFunction } from './ChatInputTarget';
 import {
   chooseContactCard,
   chooseFromAlbum,
@@ -9,6 +9,7 @@ import {
   type PickerServices,
   takePhotoOrVideo,
 } from './chooseContent';
+import type { MessageSender } from './MessageSender';
 
 /**
  * Returns the buttons for everything that isn't text. Group and support chats offer only the camera and the

@@ -7,7 +7,7 @@ import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 import { showDeviceError } from '@/ui_kit/permissions/showDeviceError';
-import type { MessageSender } from '../input/ChatInputTarget';
+import type { MessageSender } from '../input/MessageSender';
 import { voicePlayerOf } from './VoicePlayer';
 import { type Voice, VoiceSender } from './VoiceSender';
 

@@ -5,7 +5,7 @@ import type { LocalPath } from '@/device/files';
 import { VoiceContent } from '@/im/contents';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
-import type { MessageSender } from '../input/ChatInputTarget';
+import type { MessageSender } from '../input/MessageSender';
 
 /** A finished recording. */
 export interface Voice {

@@ -8,7 +8,7 @@ import { Search as SearchService } from '@/api/schema/gen/search/v1/search_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
-import type { TabName } from '@/app/navigation/RootScreen';
+import type { TabName } from '@/app/navigation/TabName';
 import { openController } from '@/app/navigation/testPage';
 import { SessionScope } from '@/app/session/SessionScope';
 import { postStoreOf } from '@/feed/store/postStoreOf';

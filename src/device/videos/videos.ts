@@ -12,6 +12,12 @@ export interface VideoWork {
   signal?: AbortSignal;
 }
 
+/** A part of a video, in seconds from its start. */
+export interface VideoPart {
+  start: number;
+  end: number;
+}
+
 const MEGABYTE = 1_048_576;
 
 /** Browsers without WebCodecs can play videos, but can't compress them for sending. */

@@ -1,13 +1,8 @@
 import { makeAutoObservable } from 'mobx';
+import type { VideoPart } from '@/device/videos/videos';
 
 export const MAX_CLIP_SECONDS = 30;
 const MIN_CLIP_SECONDS = 1;
-
-/** A part of a video, in seconds from its start. */
-export interface VideoPart {
-  start: number;
-  end: number;
-}
 
 /**
  * The part of a video that the user selects. If the part gets too long when one end moves, the other end

@@ -6,10 +6,10 @@ import type { Services } from '@/app/services';
 import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
 import { inspectVideo } from '@/device/pictures/inspectVideo';
-import { readVideoFrames, trimVideo } from '@/device/videos/videos';
+import { readVideoFrames, trimVideo, type VideoPart } from '@/device/videos/videos';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
-import { Clip, MAX_CLIP_SECONDS, type VideoPart } from './Clip';
+import { Clip, MAX_CLIP_SECONDS } from './Clip';
 import { frameAt, frameTimes } from './frameStrip';
 
 /** The number of frames in the trim bar. */

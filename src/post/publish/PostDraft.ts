@@ -3,8 +3,8 @@ import type { PostVideo } from '@/api/schema/gen/feed/v1/feed_pb';
 import { PostReplyPerm, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
+import type { VideoPart } from '@/device/videos/videos';
 import type { PickedLocation } from '@/map/places/PickedLocation';
-import type { VideoPart } from '@/media/video/Clip';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { isBlank } from '@/ui_kit/text/isBlank';
 import {

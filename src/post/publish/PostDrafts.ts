@@ -4,8 +4,8 @@ import { sessionScoped } from '@/app/session/sessionScoped';
 import { submissionsOf } from '@/app/sync/Submissions';
 import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
+import type { VideoPart } from '@/device/videos/videos';
 import { isHiddenLocation, type PickedLocation } from '@/map/places/PickedLocation';
-import type { VideoPart } from '@/media/video/Clip';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 
 export interface PostSettings {

@@ -11,7 +11,8 @@ import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { isBlank } from '@/ui_kit/text/isBlank';
 import { commentStoreOf } from '../comments/Comment';
 import { CommentDraftStorage, type ReplyTarget, type StoredCommentDraft } from './CommentDraftStorage';
-import { type CommentInput, commentSubmission } from './commentSubmission';
+import type { CommentInput } from './CommentInput';
+import { commentSubmission } from './commentSubmission';
 
 export const MAX_COMMENT_LENGTH = 256;
 

@@ -20,7 +20,7 @@ import type { Comment } from '../comments/Comment';
 import type { PostComments } from '../comments/PostComments';
 import { CommentDraft } from './CommentDraft';
 import type { ReplyTarget } from './CommentDraftStorage';
-import type { CommentInput } from './commentSubmission';
+import type { CommentInput } from './CommentInput';
 import { ReplyTargetChoice } from './ReplyTargetChoice';
 
 const MAX_IMAGE_SIZE = { width: 750, height: 750 };

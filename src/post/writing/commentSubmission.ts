@@ -7,20 +7,9 @@ import { postStoreOf } from '@/feed/store/postStoreOf';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { commentStoreOf } from '../comments/Comment';
 import { showAlreadyPublished } from '../showAlreadyPublished';
-import { isRestored, restoreSentDraft, type SentDraft } from './CommentDraftStorage';
+import { isRestored, restoreSentDraft } from './CommentDraftStorage';
+import type { CommentInput } from './CommentInput';
 import { findPublishedComment } from './findPublishedComment';
-
-/** A comment on a post, or a reply to another comment. Stored on the phone until the server answers. */
-export interface CommentInput {
-  postId: number;
-  /** The id of the comment or reply to which this one replies. */
-  replyId?: number;
-  content: string;
-  /** The path of the uploaded image on the server. */
-  image?: string;
-  mentions?: Record<string, number>;
-  draft?: SentDraft;
-}
 
 /** Sends a comment, and resolves to its id. */
 export const commentSubmission: SubmissionKind<CommentInput, number> = {

@@ -3,7 +3,7 @@ import { canBeAfter } from '@/app/serverTimeLabels';
 import { photoKey } from '@/app/sync/photoKey';
 import { requireReply } from '@/app/sync/requireReply';
 import { type Comment, createComment, createReply } from '../comments/Comment';
-import type { CommentInput } from './commentSubmission';
+import type { CommentInput } from './CommentInput';
 
 /** Finds a comment that was published although the server's answer got lost. */
 export async function findPublishedComment(

@@ -1,0 +1,1 @@
+export type TabName = 'map' | 'near' | 'post' | 'chat' | 'me';
