@@ -83,7 +83,7 @@ export class NewLoginMethods {
     const { zh, en } = methodNames[kind](value);
     const notice = this.backend.messenger.sendSystemMessage(systemAccounts.admin, userId, {
       zh: `${zh}现在可以登录你的账号。如非本人操作，请立即改回并修改密码。此通知会保留三天。<uri=quonapp://setting/account>去查看</uri>`,
-      en: `${en} can now be used to log in to your account. If this wasn’t you, undo it and change your password right away. This notice stays for three days. <uri=quonapp://setting/account>Check it</uri>`,
+      en: `${en} can now be used to log in to your account. If this wasn’t you, undo it and change your password right away. This notice stays for three days. <uri=quonapp://setting/account>Check now</uri>`,
     });
     this.methods.put(`${userId} ${kind}`, { ...method, notice, toldAt: this.backend.now() });
   }

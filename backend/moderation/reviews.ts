@@ -190,7 +190,7 @@ export function placeReviewNotice(place: Place, approved: boolean): Record<Langu
       ? { zh: `你对地点“${name}”的修改已通过审核。`, en: `Your changes to “${name}” are on the map now.` }
       : {
           zh: `你对地点“${name}”的修改未通过审核，${link}点击修改</uri>`,
-          en: `Your changes to “${name}” weren’t approved. ${link}Edit it</uri>`,
+          en: `Your changes to “${name}” weren’t approved. ${link}Edit them</uri>`,
         };
   }
   return approved

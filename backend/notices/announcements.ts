@@ -60,7 +60,7 @@ export function announcePost(backend: WithNotices, post: Post): void {
 export function announceUnfollowing({ notices, now }: WithNotices, userId: number, followed: number): void {
   const link = `<uri=quonapp://user?id=${userId}>`;
   notices.send({ kind: 'unfollow', from: userId, to: followed, about: dateText(now()) }, (name) => ({
-    zh: `${link}${name}</uri> 取消了关注`,
+    zh: `${link}${name}</uri> 取消了对你的关注`,
     en: `${link}${name}</uri> unfollowed you`,
   }));
 }

@@ -12,7 +12,7 @@ interface Product {
 export const NEW_USER_OFFER = 'Quon_vip_disc_1';
 
 const coinPack = (coins: number, priceInYuan: number): Product => ({
-  titles: { zh: '充值火花', en: 'Sparks top-up' },
+  titles: { zh: '充值火花', en: 'Spark top-up' },
   priceInYuan,
   coins,
 });

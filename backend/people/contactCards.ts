@@ -5,7 +5,7 @@ import type { Language } from '../formatting';
  */
 const kinds: [type: string, zh: string, en: string][] = [
   ['wechat', '微信', 'WeChat'],
-  ['phone', '手机号', 'Phone'],
+  ['phone', '手机', 'Phone'],
   ['qq', 'QQ', 'QQ'],
   ['weibo', '微博', 'Weibo'],
   ['xhs', '小红书', 'RED'],

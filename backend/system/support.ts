@@ -13,7 +13,7 @@ interface SupportChat {
 const answers: { question: RegExp; zh: string; en: string }[] = [
   {
     question: /会员|vip|member/i,
-    zh: '会员权益和续费都在“我的 - 会员中心”里，到期前不会自动扣款。',
+    zh: '会员权益和续费都在“我的 - 会员中心”里，到期后不会自动扣款。',
     en: 'You’ll find your membership and its perks under Me - VIP Center. You won’t be charged when it expires.',
   },
   {

@@ -36,7 +36,7 @@ const transactions: { received: Record<Language, string> & { coins: number }; sp
     spentOn: [TwentyFourHours, HalfHour, TwoHours, HalfHour],
   },
   {
-    received: { coins: 49, zh: '充值火花', en: 'Sparks top-up' },
+    received: { coins: 49, zh: '充值火花', en: 'Spark top-up' },
     spentOn: [HalfHour, TwoHours, TwentyFourHours, HalfHour],
   },
   {
@@ -44,7 +44,7 @@ const transactions: { received: Record<Language, string> & { coins: number }; sp
     spentOn: [TwoHours, HalfHour, HalfHour, TwentyFourHours],
   },
   {
-    received: { coins: 130, zh: '充值火花', en: 'Sparks top-up' },
+    received: { coins: 130, zh: '充值火花', en: 'Spark top-up' },
     spentOn: [TwoHours, HalfHour, HalfHour, TwoHours],
   },
 ];

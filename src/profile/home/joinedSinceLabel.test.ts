@@ -20,3 +20,8 @@ it.each([
 ])('on 20 May 2025, the registration date %j has the label %j', (date, label) => {
   expect(joinedSinceLabel(date)).toBe(label);
 });
+
+it('uses the English singular for a registration within the last year', async () => {
+  await texts.use('en');
+  expect(joinedSinceLabel('2024-09-01')).toBe('Within 1 yr');
+});

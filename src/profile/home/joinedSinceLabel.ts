@@ -1,5 +1,5 @@
 import { parseDate } from '@/app/dates';
-import { t } from '@/app/texts/texts';
+import { t, tCount } from '@/app/texts/texts';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
@@ -12,6 +12,6 @@ export function joinedSinceLabel(registerDate: string): string {
   const months = days / 30;
   const maxMonths = [1, 3, 6].find((max) => months < max);
   if (maxMonths) return t('joinedWithinMonths', { x: maxMonths });
-  if (months < 24) return t('joinedWithinYears', { x: months < 12 ? 1 : 2 });
+  if (months < 24) return tCount(months < 12 ? 1 : 2, 'joinedWithinOneYear', 'joinedWithinYears');
   return t('joinedOverYearsAgo', { x: 2 });
 }
