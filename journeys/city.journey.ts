@@ -70,6 +70,16 @@ it('the back button closes the guide on the page with nearby places, but not the
   expect(await page.getByTestId('club_list_page').isVisible()).toBe(true);
 });
 
+it('a place without a description has no empty section for it', async () => {
+  // Far from all other users, the simulated back end creates places without descriptions.
+  const { page } = await phoneAt(44.6, 86.1);
+  const city = await openCity(page);
+  await city.getByTestId('club_list').getByText('早起步道').tap();
+  const place = page.getByTestId('club_index');
+  await place.getByText(zh.checkInInvitation).waitFor();
+  expect(await place.getByText(zh.placeDescription).count()).toBe(0);
+});
+
 it('the form for a new place keeps the user’s input when the app restarts', async () => {
   const { page, restart } = await phoneAt(...nearHangzhou());
   const form = await openPlaceForm(page);

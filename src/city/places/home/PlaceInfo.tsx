@@ -30,10 +30,12 @@ export const PlaceInfo = observer(function PlaceInfo({ place, onCheckIn }: Place
         <ContactButton icon="club_navi" text="placeMap" onClick={navigate} />
         {contactPhone && <ContactButton icon="club_phone" text="placePhone" onClick={call} />}
       </div>
-      <section className={styles.about}>
-        <h2>{t('placeDescription')}</h2>
-        <ExpandableText className={styles.description} text={description} />
-      </section>
+      {description && (
+        <section className={styles.about}>
+          <h2>{t('placeDescription')}</h2>
+          <ExpandableText className={styles.description} text={description} />
+        </section>
+      )}
       {onCheckIn && (
         <Pressable className={styles.checkIn} onClick={onCheckIn}>
           <Icon name="assets/images/icon_camera_26.svg" width={23} />
