@@ -19,8 +19,8 @@ const callerIn = (position: Position) =>
   ({ userId: user.id, token: user.token, language: 'en', position }) as const;
 
 describe('if no other users are nearby, the server', () => {
-  const findNearby = async () => {
-    const request = { ...berlin, page: 1, pageSize: 30 };
+  const findNearby = async (filter = {}) => {
+    const request = { ...berlin, page: 1, pageSize: 30, ...filter };
     return (await server.client(Search, user.token).queryNearbyUser(request)).list;
   };
 
@@ -30,6 +30,11 @@ describe('if no other users are nearby, the server', () => {
     const request = { ...berlin, adminCode: '276', page: 1, pageSize: 10 };
     const { list: places } = await server.client(Search, user.token).queryClubByCodeAndGeo(request);
     expect(places.map(({ locationAddress }) => locationAddress)).toEqual(Array(5).fill('Berlin'));
+  });
+
+  test('creates enough demo users who are online', async () => {
+    await populateNearby(server.backend)(callerIn(berlin));
+    expect((await findNearby({ isActive: true })).length).toBeGreaterThanOrEqual(7);
   });
 
   test('creates the demo users only once, even if the app sends parallel requests', async () => {

@@ -108,8 +108,9 @@ async function populate(backend: Backend, here: Position): Promise<void> {
     return { user, language: person.language };
   });
   createPlaces(backend, city, localLanguage, randomPosition, created[0]!.user.id);
-  for (const { user, language } of created) {
-    backend.users.setPresence(user.id, backend.now() - random.below(90) * MINUTE);
+  for (const [index, { user, language }] of created.entries()) {
+    // Every second person is online, because users without a membership only find people who are online.
+    backend.users.setPresence(user.id, backend.now() - random.below(index % 2 === 0 ? 3 : 90) * MINUTE);
     const drafts = draftsFromTopics().filter((draft) => draft.language === language);
     for (const draft of random.sample(drafts, 1 + random.below(3))) {
       await publish(backend, user, draft, backend.now() - random.next() ** 2 * 90 * HOUR, random);
