@@ -61,6 +61,7 @@ it('a comment can mention a user and contain a picture', async () => {
   await openCommentPanel();
   await page.keyboard.type('一起吧 @');
   const picker = page.getByTestId('mention_picker');
+  await picker.getByText(zh.noFriendsToPick).waitFor();
   await picker.getByRole('textbox').fill('南风');
   await picker.getByText('南风').first().tap();
   await picker.waitFor({ state: 'detached' });

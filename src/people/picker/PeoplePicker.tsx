@@ -32,7 +32,9 @@ export const PeoplePicker = observer(function PeoplePicker(props: PeoplePickerPr
       {!isSearching && title && <h2 className={styles.title}>{title}</h2>}
       {/* The key scrolls the list back to the top for each new search result. */}
       <RefreshListView key={picker.shownQuery} list={picker.list} canRefresh={false} hasCompactFooter>
-        {picker.hasNoResults && <EmptyPlaceholder text={isSearching ? t('userNotFound') : undefined} />}
+        {picker.hasNoResults && (
+          <EmptyPlaceholder text={t(isSearching ? 'userNotFound' : 'noFriendsToPick')} />
+        )}
         {picker.shownPeople.map(children)}
       </RefreshListView>
     </div>
