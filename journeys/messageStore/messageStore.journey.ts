@@ -1,10 +1,11 @@
 import type { Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { startHost } from '../../host/hostForTests';
 import { buildTestPage } from '../support/buildTestPage';
 import { fillWithMedia, isCached } from '../support/fillWithMedia';
 import { freezePage } from '../support/freezePage';
 import { killPage } from '../support/killPage';
+import { longTimeout } from '../support/longTimeout';
 import { newPhone } from '../support/phone';
 
 const files = buildTestPage(import.meta.dirname, 'messageStore.html');
@@ -148,15 +149,9 @@ it.each([
   expect(await isCached(page, 20)).toBe(true);
 });
 
-it.each([
-  ['a damaged header', 0],
-  ['damaged content', 10 * 4096],
-])('a database with %s is replaced by an empty one', async (_, start) => {
-  const { page, allowErrors } = await openStorePage();
-  allowErrors(/SQLITE_CORRUPT/);
-  await receive(page, 3);
-  expect((await readStore(page)).unread).toBe(3);
-  await page.evaluate(async (start) => {
+/** Overwrites part of each file of the database. `start` is the position within the database. */
+const damageFiles = (page: Page, start: number) =>
+  page.evaluate(async (start) => {
     const damage = async (folder: FileSystemDirectoryHandle): Promise<void> => {
       for await (const entry of folder.values()) {
         if (entry.kind === 'directory') {
@@ -172,6 +167,17 @@ it.each([
     };
     await damage(await navigator.storage.getDirectory());
   }, start);
+
+it.each([
+  ['a damaged header', 0],
+  ['damaged content', 10 * 4096],
+])('a database with %s is replaced by an empty one', async (_, start) => {
+  const { page, allowErrors } = await openStorePage();
+  allowErrors(/SQLITE_CORRUPT/);
+  await receive(page, 3);
+  expect((await readStore(page)).unread).toBe(3);
+  // The first attempt can fail, because the files stay locked for a moment after the database is closed.
+  await vi.waitFor(() => damageFiles(page, start), longTimeout);
   expect((await readStore(page)).unread).toBe(0);
   await receive(page, 2);
   expect((await readStore(page)).unread).toBe(2);
