@@ -70,20 +70,20 @@ export class GatewayApi implements ImApi {
 
   /**
    * If the reply times out, because there are many chats and the connection is slow, fetches only the newest
-   * message of each chat. Chats load their missing messages when they are opened.
+   * message of each chat. Chats load their missing messages when they are opened. Until then, the message
+   * search doesn't find them.
    */
-  private async fetchConversations(syncKey: string): Promise<ConversationInfo[] | undefined> {
+  private async fetchConversations(
+    syncKey: string,
+    messagesPerChat = MESSAGES_PER_CHAT,
+  ): Promise<ConversationInfo[] | undefined> {
     const isFirstSync = syncKey === '';
-    const fetch = (messagesPerChat: number) => ImConversation.sync(syncKey, messagesPerChat, !isFirstSync);
     try {
-      const reply = await fetch(MESSAGES_PER_CHAT).catch((error) => {
-        if (isTimeout(error)) return fetch(1);
-        throw error;
-      });
-      return reply?.list;
+      return (await ImConversation.sync(syncKey, messagesPerChat, !isFirstSync))?.list;
     } catch (error) {
       if (!(error instanceof ConnectError)) throw error;
-      return undefined;
+      const canFetchLess = isTimeout(error) && messagesPerChat > 1;
+      return canFetchLess ? this.fetchConversations(syncKey, 1) : undefined;
     }
   }
 }

@@ -5,6 +5,7 @@ import type { ChannelKey, ConversationItem } from '../store/records';
 import type { ArrivalKind } from './ImEvents';
 import type { ManagerContext } from './ManagerContext';
 
+/** Long enough for a second, smaller request if the first one times out. */
 const SYNC_TIMEOUT_MS = 30_000;
 /** If a sync contains at least this many new messages, they are announced as `catchUp` instead of `live`. */
 const MIN_CATCH_UP = 20;
