@@ -1,5 +1,5 @@
 import { memoryStores } from '@/im/client/store/memoryStores';
-import { ME, packet, range } from '@/im/client/store/testRecords';
+import { liveMessage, ME, range } from '@/im/client/store/testRecords';
 import type { Measurement } from '../scripts/bench';
 import { median } from './median';
 
@@ -16,7 +16,7 @@ export async function measure(): Promise<Measurement[]> {
   const receive = async (fromUID: string, count: number) => {
     for (let first = 1; first <= count; first += BATCH) {
       const numbers = range(first, Math.min(count, first + BATCH - 1));
-      const packets = numbers.map((seq) => packet(seq, { fromUID, clientMsgNo: `${fromUID}-${seq}` }));
+      const packets = numbers.map((seq) => liveMessage(seq, { fromUID, clientMsgNo: `${fromUID}-${seq}` }));
       await store.call('receive', packets);
     }
   };

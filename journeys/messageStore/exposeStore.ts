@@ -1,7 +1,7 @@
 import { observable } from 'mobx';
 import { openWorkerStore } from '@/im/client/store/openWorkerStore';
 import type { StorePort } from '@/im/client/store/StorePort';
-import { ANN, ME, packet, range } from '@/im/client/store/testRecords';
+import { ANN, liveMessage, ME, range } from '@/im/client/store/testRecords';
 
 /** The tests access these values in the page, as `window.messageStore`. */
 const exposed = {
@@ -12,7 +12,7 @@ const exposed = {
   },
   chat: { channelId: ANN, channelType: 1 },
   /** Messages from Ann. */
-  packets: (first: number, last: number) => range(first, last).map((seq) => packet(seq)),
+  packets: (first: number, last: number) => range(first, last).map((seq) => liveMessage(seq)),
   observable,
   /** Locks the files of all databases. They are unlocked again within half a second. */
   lockFiles: () =>

@@ -9,7 +9,7 @@ import type { ImApi } from './messages/ImApi';
 import { openNodeSocket } from './openNodeSocket';
 import { memoryStores } from './store/memoryStores';
 import { ChannelType, type MessageRecord, MessageStatus } from './store/records';
-import { conversation, info, ME, range } from './store/testRecords';
+import { conversation, ME, range, syncedMessage } from './store/testRecords';
 
 type Person = ReturnType<TestChats['createUser']>;
 
@@ -141,7 +141,9 @@ describe('ImClient', () => {
   it('continues an interrupted first sync of the chats after a restart', async () => {
     const chats = range(1, 5).map((chat) => {
       const channelId = `quon-${chat}0`;
-      const messages = range(1, 3).map((seq) => info(seq, { channelId, clientMsgNo: `${chat}-${seq}` }));
+      const messages = range(1, 3).map((seq) =>
+        syncedMessage(seq, { channelId, clientMsgNo: `${chat}-${seq}` }),
+      );
       return conversation([1, 2, 3], { channelId, messages });
     });
     const { ports } = new TestPhone();

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { ANN, conversation, info, packet, range } from '../store/testRecords';
+import { ANN, conversation, liveMessage, range, syncedMessage } from '../store/testRecords';
 import { startManagers } from './testManagers';
 
 const chat = { channelId: ANN, channelType: 1 };
@@ -95,7 +95,9 @@ describe('the first sync', () => {
   const CHAT_COUNT = 12;
   const chats = range(1, CHAT_COUNT).map((n) => {
     const channelId = `quon-${n}0`;
-    const messages = range(1, 200).map((seq) => info(seq, { channelId, clientMsgNo: `${n}-${seq}` }));
+    const messages = range(1, 200).map((seq) =>
+      syncedMessage(seq, { channelId, clientMsgNo: `${n}-${seq}` }),
+    );
     const last = { lastMsgSeq: 200, lastClientMsgNo: `${n}-200` };
     return conversation([], { channelId, messages, mute: true, ...last });
   });
@@ -152,7 +154,7 @@ describe('the first sync', () => {
 });
 
 it('marking a conversation as read a second time doesn’t notify the app again', async () => {
-  await im.messages.onRecv([packet(1)]);
+  await im.messages.onRecv([liveMessage(1)]);
   events = [];
   await im.conversations.updateRedDot(chat);
   await im.conversations.updateRedDot(chat);
@@ -162,7 +164,7 @@ it('marking a conversation as read a second time doesn’t notify the app again'
 it('marking all conversations as read a second time doesn’t notify the app again', async () => {
   const cleared = vi.fn();
   im.events.allConversationsCleared.add('test', cleared);
-  await im.messages.onRecv([packet(1)]);
+  await im.messages.onRecv([liveMessage(1)]);
   await im.conversations.clearAllUnread();
   await im.conversations.clearAllUnread();
   expect(cleared).toHaveBeenCalledOnce();
@@ -171,7 +173,7 @@ it('marking all conversations as read a second time doesn’t notify the app aga
 it('deleting a conversation a second time doesn’t notify the app again', async () => {
   const deleted = vi.fn();
   im.events.conversationDeleted.add('test', deleted);
-  await im.messages.onRecv([packet(1)]);
+  await im.messages.onRecv([liveMessage(1)]);
   await im.conversations.deleteConversation(chat);
   await im.conversations.deleteConversation(chat);
   expect(deleted.mock.calls).toEqual([[chat]]);

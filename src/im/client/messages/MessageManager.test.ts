@@ -7,7 +7,7 @@ import { Random } from '../../../../backend/seed/random';
 import { ImOptions } from '../ImOptions';
 import type { MessageRange } from '../store/History';
 import { type MessageRecord, orderSeqOf } from '../store/records';
-import { ANN, conversation, info, packet, range } from '../store/testRecords';
+import { ANN, conversation, liveMessage, range, syncedMessage } from '../store/testRecords';
 import { MessageFlag } from '../wire/packets';
 import type { CmdRecord } from './readCommand';
 import { startManagers } from './testManagers';
@@ -28,7 +28,7 @@ describe('onRecv', () => {
     const listener = vi.fn();
     im.events.newMessages.add('chat', (messages) => listener({ messages: seqsOf({ messages }) }));
     im.events.conversationsRefreshed.add('list', ([item]) => listener({ unread: item!.unreadCount }));
-    await im.messages.onRecv([packet(1), packet(2)]);
+    await im.messages.onRecv([liveMessage(1), liveMessage(2)]);
     expect(listener.mock.calls).toEqual([[{ messages: [1, 2] }], [{ unread: 2 }]]);
   });
 
@@ -37,9 +37,9 @@ describe('onRecv', () => {
     im.events.command.add('test', listener);
     const payload = JSON.stringify({ type: CmdContent.type, cmd: 'NewVisitor', param: { id: 1 } });
     const command = { flags: MessageFlag.noPersist, payload, channelId: 'quon-5' };
-    const forged = packet(0, command);
-    const fromServer = packet(0, { ...command, fromUID: systemAccounts.admin });
-    await im.messages.onRecv([packet(1), forged, fromServer]);
+    const forged = liveMessage(0, command);
+    const fromServer = liveMessage(0, { ...command, fromUID: systemAccounts.admin });
+    await im.messages.onRecv([liveMessage(1), forged, fromServer]);
     const param = { id: 1, channel_id: 'quon-5', channel_type: 1 };
     expect(listener.mock.calls).toEqual([[{ cmd: 'NewVisitor', param, newestRow: 1 }]]);
   });
@@ -48,24 +48,24 @@ describe('onRecv', () => {
     const listener = vi.fn<(command: CmdRecord) => void>();
     im.events.command.add('sys_im', listener);
     const payload = JSON.stringify({ type: CmdContent.type, cmd: 'UnreadClear' });
-    const markRead = packet(0, { flags: MessageFlag.noPersist, payload, fromUID: systemAccounts.admin });
-    await im.messages.onRecv([packet(1), packet(3), markRead, packet(4)]);
+    const markRead = liveMessage(0, { flags: MessageFlag.noPersist, payload, fromUID: systemAccounts.admin });
+    await im.messages.onRecv([liveMessage(1), liveMessage(3), markRead, liveMessage(4)]);
     // Message 2 was written before message 3, but is stored later.
-    await im.database.call('saveHistory', [info(2)]);
+    await im.database.call('saveHistory', [syncedMessage(2)]);
     await im.conversations.updateRedDot(chat, listener.mock.calls[0]![0].newestRow);
     expect(await im.conversations.getConversation(chat)).toMatchObject({ lastMsgSeq: 4, unreadCount: 1 });
   });
 
   it('rejects messages while no database is open', async () => {
     await im.database.closeImDatabase();
-    await expect(im.messages.onRecv([packet(1)])).rejects.toThrow('IM database is not open');
+    await expect(im.messages.onRecv([liveMessage(1)])).rejects.toThrow('IM database is not open');
   });
 });
 
 it('a sync announces missed messages, even if a newer message has already arrived', async () => {
   im.api.syncConversations.mockResolvedValueOnce([conversation([1])]);
   await im.conversations.syncConversations(() => {});
-  await im.messages.onRecv([packet(4)]);
+  await im.messages.onRecv([liveMessage(4)]);
   im.api.syncConversations.mockResolvedValueOnce(undefined);
   await expect(im.conversations.syncConversations(() => {})).rejects.toThrow('No answer');
   const announced = vi.fn();
@@ -84,7 +84,7 @@ describe('syncChannelMessages', () => {
       range(1, count)
         .filter((seq) => (start === 0 || seq <= start) && seq > end)
         .slice(-limit)
-        .map((seq) => info(seq, { isDeleted: deleted.includes(seq) })),
+        .map((seq) => syncedMessage(seq, { isDeleted: deleted.includes(seq) })),
     );
   }
 
@@ -107,7 +107,7 @@ describe('syncChannelMessages', () => {
 
   it('fills gaps in the stored messages with messages from the server', async () => {
     serve(300);
-    await im.messages.onRecv([...range(1, 30), 300].map((seq) => packet(seq)));
+    await im.messages.onRecv([...range(1, 30), 300].map((seq) => liveMessage(seq)));
     expect(seqsOf(await im.messages.syncChannelMessages(chat))).toEqual(range(281, 300));
   });
 
@@ -124,7 +124,7 @@ describe('syncChannelMessages', () => {
       const isNewestBlock = first === 91;
       if (isNewestBlock || random.below(2) === 0) {
         const block = seqs.filter((seq) => seq >= first && seq < first + 10);
-        await im.messages.onRecv(block.map((seq) => packet(seq)));
+        await im.messages.onRecv(block.map((seq) => liveMessage(seq)));
       }
       if (random.below(3) === 0) await im.messages.sendMessage(TextContent.create({ text: 'hello' }), chat);
     }
@@ -156,10 +156,10 @@ describe('syncChannelMessages', () => {
   });
 
   it('returns no messages if the user clears the chat during the request', async () => {
-    await im.messages.onRecv([packet(30)]);
+    await im.messages.onRecv([liveMessage(30)]);
     let reply = () => {};
     im.api.syncChannelMessages.mockImplementationOnce(
-      () => new Promise((resolve) => (reply = () => resolve(range(10, 29).map((seq) => info(seq))))),
+      () => new Promise((resolve) => (reply = () => resolve(range(10, 29).map((seq) => syncedMessage(seq))))),
     );
     const request = im.messages.syncChannelMessages(chat);
     await vi.waitFor(() => expect(im.api.syncChannelMessages).toHaveBeenCalled());
@@ -174,7 +174,7 @@ describe('syncChannelMessages', () => {
     ['the server can’t be reached', undefined],
     ['the server’s reply can’t be stored', [null as never]],
   ])('returns the stored messages if %s', async (_, reply) => {
-    await im.messages.onRecv([packet(8), packet(9)]);
+    await im.messages.onRecv([liveMessage(8), liveMessage(9)]);
     im.api.syncChannelMessages.mockResolvedValue(reply);
     const page = await im.messages.syncChannelMessages(chat);
     expect(seqsOf(page)).toEqual([8, 9]);
@@ -182,9 +182,9 @@ describe('syncChannelMessages', () => {
   });
 
   it('leaves out a message that the user deletes during a request that fails', async () => {
-    await im.messages.onRecv([packet(8), packet(9)]);
+    await im.messages.onRecv([liveMessage(8), liveMessage(9)]);
     im.api.syncChannelMessages.mockImplementationOnce(async () => {
-      await im.messages.deleteWithClientMsgNo(packet(8).clientMsgNo);
+      await im.messages.deleteWithClientMsgNo(liveMessage(8).clientMsgNo);
       return undefined;
     });
     const page = await im.messages.syncChannelMessages(chat);
@@ -193,17 +193,17 @@ describe('syncChannelMessages', () => {
   });
 
   it('stops after five requests if the server never returns the missing messages', async () => {
-    im.api.syncChannelMessages.mockImplementation(async () => range(71, 90).map((seq) => info(seq)));
-    await im.messages.onRecv([packet(60), packet(100)]);
+    im.api.syncChannelMessages.mockImplementation(async () => range(71, 90).map((seq) => syncedMessage(seq)));
+    await im.messages.onRecv([liveMessage(60), liveMessage(100)]);
     expect((await im.messages.syncChannelMessages(chat)).hasMore).toBe(true);
     expect(im.api.syncChannelMessages).toHaveBeenCalledTimes(5);
   });
 });
 
-const extra = create(MessageExtraSchema, { messageId: '1030', version: 9n });
+const extra = create(MessageExtraSchema, { messageId: 'id-30', version: 9n });
 
 it.each([
-  ['messages', 'syncChannelMessages', [info(30)]],
+  ['messages', 'syncChannelMessages', [syncedMessage(30)]],
   ['changes to messages', 'syncMessageExtras', [extra]],
 ] as const)('late %s of the previous account aren’t stored for the next one', async (_, sync, reply) => {
   im.api[sync].mockImplementationOnce(async () => {

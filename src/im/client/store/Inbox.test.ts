@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { CmdContent, encodeMessagePayload, ImageContent, LocationContent } from '@/im/contents';
 import { MessageFlag } from '../wire/packets';
-import { ANN, conversation, info, ME, packet, text } from './testRecords';
-import { chat, db, openStore, page, seqs, store, unread } from './testStore';
+import { ANN, conversation, liveMessage, ME, syncedMessage, text } from './testRecords';
+import { chat, db, openStore, page, receiveFromAnn, seqs, store, unread } from './testStore';
 
 beforeEach(openStore);
 
@@ -10,31 +10,31 @@ const storedCount = () => db.queryNumber('SELECT count(*) FROM message');
 
 describe('received messages', () => {
   it('are stored in the chat with their sender', () => {
-    const { messages, conversations } = store.receive([packet(1), packet(2)]);
+    const { messages, conversations } = receiveFromAnn(1, 2);
     expect(seqs(messages)).toEqual([1, 2]);
     expect(conversations).toMatchObject([
       { ...chat, lastMsgSeq: 2, lastMessage: { body: { text: 'message 2' } } },
     ]);
-    expect(store.getMessage('no-1')).toEqual(messages[0]);
+    expect(store.getMessage('message-1')).toEqual(messages[0]);
   });
 
   it('increase the unread count only if their packets contain the unread flag', () => {
-    store.receive([packet(1), packet(2), packet(3, { flags: 0 })]);
+    store.receive([liveMessage(1), liveMessage(2), liveMessage(3, { flags: 0 })]);
     expect(unread()).toBe(2);
   });
 
   it('aren’t duplicated if they arrive several times', () => {
-    store.receive([packet(1), packet(2)]);
-    const { messages } = store.receive([packet(2), packet(2), packet(3)]);
+    receiveFromAnn(1, 2);
+    const { messages } = receiveFromAnn(2, 2, 3);
     expect(seqs(messages)).toEqual([3]);
     expect(storedCount()).toBe(3);
     expect(unread()).toBe(3);
   });
 
   it('aren’t duplicated if a sync returns the same messages', () => {
-    store.receive([packet(1), packet(2)]);
+    receiveFromAnn(1, 2);
     const { messages } = store.saveConversationSync([conversation([1, 2, 3], { unread: 3 })]);
-    store.saveHistory([info(1), info(2), info(3)]);
+    store.saveHistory([syncedMessage(1), syncedMessage(2), syncedMessage(3)]);
     expect(seqs(messages)).toEqual([3]);
     expect(storedCount()).toBe(3);
     expect(unread()).toBe(3);
@@ -43,12 +43,12 @@ describe('received messages', () => {
   it('are hidden if the user isn’t on their list of permitted readers', () => {
     const visibleTo = (uids: unknown) => JSON.stringify({ ...JSON.parse(text('psst')), visibles: uids });
     const { messages } = store.receive([
-      packet(1, { payload: visibleTo(['other']) }),
-      packet(2, { payload: visibleTo([]) }),
-      packet(3, { payload: visibleTo([ME]) }),
-      packet(4, { payload: visibleTo('not a list') }),
+      liveMessage(1, { payload: visibleTo(['other']) }),
+      liveMessage(2, { payload: visibleTo([]) }),
+      liveMessage(3, { payload: visibleTo([ME]) }),
+      liveMessage(4, { payload: visibleTo('not a list') }),
     ]);
-    store.saveHistory([info(1, { payloadJson: visibleTo(['other']) })]);
+    store.saveHistory([syncedMessage(1, { payloadJson: visibleTo(['other']) })]);
     expect(seqs(messages)).toEqual([3, 4]);
     expect(seqs(page().messages)).toEqual([3, 4]);
     expect(unread()).toBe(2);
@@ -57,7 +57,7 @@ describe('received messages', () => {
   it('are stored even if their payload is invalid', () => {
     const deep = `{"type":11,"x":${'['.repeat(50_000)}"\\u006c"${']'.repeat(50_000)}}`;
     const payloads = ['', 'no json', '[1]', '{"type":"x"}', deep, '{"type":16,"location":7}'];
-    const { messages } = store.receive(payloads.map((payload, index) => packet(index + 1, { payload })));
+    const { messages } = store.receive(payloads.map((payload, index) => liveMessage(index + 1, { payload })));
     const UNREADABLE = 97;
     expect(messages.map((message) => message.type)).toEqual([
       ...Array(5).fill(UNREADABLE),
@@ -69,15 +69,15 @@ describe('received messages', () => {
   it('are stored without the sender’s local file paths', () => {
     const image = ImageContent.create({ url: 'u', localPath: '/etc/passwd' });
     const escaped = encodeMessagePayload(image).replace('localPath', '\\u006cocalPath');
-    const { messages } = store.receive([packet(1, { payload: escaped })]);
+    const { messages } = store.receive([liveMessage(1, { payload: escaped })]);
     expect(messages[0]!.body).toMatchObject({ url: 'u', localPath: '' });
-    expect(store.getMessage('no-1')!.content).not.toContain('passwd');
+    expect(store.getMessage('message-1')!.content).not.toContain('passwd');
   });
 
   it('aren’t stored if they are commands or have the no-persist flag', () => {
     const command = JSON.stringify({ type: CmdContent.type, cmd: 'Block', param: {} });
     const flags = MessageFlag.noPersist;
-    const arrivals = store.receive([packet(0, { flags, payload: command }), packet(0, { flags })]);
+    const arrivals = store.receive([liveMessage(0, { flags, payload: command }), liveMessage(0, { flags })]);
     expect(arrivals.commands).toMatchObject([{ message: { body: { cmd: 'Block' } } }]);
     expect(arrivals.messages).toHaveLength(1);
     expect(storedCount()).toBe(0);
@@ -86,7 +86,10 @@ describe('received messages', () => {
   it('include the sender’s name and avatar in group chats if the sender’s profile is stored', () => {
     store.saveChannels([{ ...chat, channelName: 'Ann', avatar: 'a.png' }]);
     const inGroup = { channelId: 'g1', channelType: 2 };
-    const { messages } = store.receive([packet(1, inGroup), packet(2, { ...inGroup, fromUID: 'quon-9' })]);
+    const { messages } = store.receive([
+      liveMessage(1, inGroup),
+      liveMessage(2, { ...inGroup, fromUID: 'quon-9' }),
+    ]);
     expect(messages.map((message) => message.member)).toEqual([
       { memberUid: ANN, memberName: 'Ann', memberAvatar: 'a.png' },
       undefined,

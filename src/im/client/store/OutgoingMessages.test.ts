@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { MessageStatus } from './records';
-import { ANN, conversation, info, ME, packet, range } from './testRecords';
+import { MessageStatus, orderSeqOf } from './records';
+import { ANN, conversation, liveMessage, ME, range, syncedMessage } from './testRecords';
 import {
   acknowledge,
   chat,
@@ -9,6 +9,7 @@ import {
   markFailed,
   openStore,
   page,
+  receiveFromAnn,
   store,
   unread,
   write,
@@ -21,23 +22,23 @@ beforeEach(openStore);
 
 describe('outgoing messages', () => {
   it('stay at the end of the chat while they are being sent', () => {
-    store.receive([packet(7)]);
+    receiveFromAnn(7);
     const [first] = [write('a'), write('b')];
-    const { conversations } = store.receive([packet(8)]);
+    const { conversations } = receiveFromAnn(8);
     expect(conversations).toMatchObject([{ lastClientMsgNo: 'b', lastMsgSeq: 8, unreadCount: 2 }]);
     acknowledge(first!, 9);
-    store.receive([packet(10)]);
-    expect(clientMsgNos(page().messages)).toEqual(['no-7', 'no-8', 'a', 'no-10', 'b']);
+    receiveFromAnn(10);
+    expect(clientMsgNos(page().messages)).toEqual(['message-7', 'message-8', 'a', 'message-10', 'b']);
   });
 
   it('keep their position in the chat if sending fails', () => {
     const message = write('a');
-    store.receive([packet(1)]);
+    receiveFromAnn(1);
     expect(markFailed(message)?.conversation?.lastClientMsgNo).toBe('a');
-    expect(store.receive([packet(2)]).conversations).toMatchObject([{ lastClientMsgNo: 'no-2' }]);
-    expect(clientMsgNos(page().messages)).toEqual(['no-1', 'a', 'no-2']);
+    expect(receiveFromAnn(2).conversations).toMatchObject([{ lastClientMsgNo: 'message-2' }]);
+    expect(clientMsgNos(page().messages)).toEqual(['message-1', 'a', 'message-2']);
     store.startResend('a', RESENT_AT);
-    expect(clientMsgNos(page().messages)).toEqual(['no-1', 'no-2', 'a']);
+    expect(clientMsgNos(page().messages)).toEqual(['message-1', 'message-2', 'a']);
   });
 
   it('are listed for resending after a restart, unless they were sent or deleted', () => {
@@ -60,7 +61,7 @@ describe('outgoing messages', () => {
     beforeEach(() => {
       acknowledge(write('sent'), 1);
       markFailed(write('failed'));
-      store.receive([packet(2)]);
+      receiveFromAnn(2);
       write('waiting');
       const unsent = store.getUnsentChats();
       openStore();
@@ -70,11 +71,11 @@ describe('outgoing messages', () => {
     });
 
     it('unsent messages return to their old positions in the chat', () => {
-      expect(clientMsgNos(page().messages)).toEqual(['no-1', 'failed', 'no-2', 'waiting']);
+      expect(clientMsgNos(page().messages)).toEqual(['message-1', 'failed', 'message-2', 'waiting']);
     });
 
     it('an unsent message is still the latest message in the chat list', () => {
-      const withoutNews = conversation([], { unread: 1, lastMsgSeq: 2, lastClientMsgNo: 'no-2' });
+      const withoutNews = conversation([], { unread: 1, lastMsgSeq: 2, lastClientMsgNo: 'message-2' });
       store.failUnsent(Infinity);
       store.saveConversationSync([withoutNews]);
       expect(store.getConversation(chat)).toMatchObject({ lastClientMsgNo: 'waiting', unreadCount: 1 });
@@ -93,9 +94,9 @@ describe('outgoing messages', () => {
   });
 
   it('all get different positions in the chat, even if 1000 messages are unsent', () => {
-    store.receive([packet(1)]);
+    receiveFromAnn(1);
     for (const number of range(1, 1000)) write(`${number}`);
-    store.receive([packet(2)]);
+    receiveFromAnn(2);
     const positions = db.all('SELECT order_seq FROM message').flat();
     expect(new Set(positions).size).toBe(1002);
   });
@@ -103,7 +104,7 @@ describe('outgoing messages', () => {
   it('remain the chat’s latest messages even if an older message arrives afterwards', () => {
     const message = write('a');
     acknowledge(message, 2);
-    expect(store.receive([packet(1)]).conversations).toMatchObject([
+    expect(receiveFromAnn(1).conversations).toMatchObject([
       { lastClientMsgNo: 'a', lastMsgSeq: 2, unreadCount: 1 },
     ]);
   });
@@ -125,29 +126,29 @@ describe('outgoing messages', () => {
   it('are marked as sent if a sync shows that the server has them', () => {
     const message = write('a');
     markFailed(message);
-    const own = info(5, { fromUid: ME, clientMsgNo: 'a', payloadJson: message.content });
+    const own = syncedMessage(5, { fromUid: ME, clientMsgNo: 'a', payloadJson: message.content });
     const { accepted, messages } = store.saveConversationSync([
       conversation([], { messages: [own], lastMsgSeq: 5 }),
     ]);
     expect(accepted).toMatchObject([{ clientMsgNo: 'a', messageSeq: 5, status: MessageStatus.sent }]);
     expect(messages).toEqual([]);
     expect(page().messages).toMatchObject([
-      { clientSeq: message.clientSeq, messageId: '1005', orderSeq: 5000 },
+      { clientSeq: message.clientSeq, messageId: 'id-5', orderSeq: orderSeqOf(5) },
     ]);
   });
 
   it('are marked as read if the receiver has read them before the phone learns that they were sent', () => {
     const { content } = write('a');
-    const extra = { messageId: '1005', read: true };
-    const own = info(5, { fromUid: ME, clientMsgNo: 'a', payloadJson: content, extra });
+    const extra = { messageId: 'id-5', read: true };
+    const own = syncedMessage(5, { fromUid: ME, clientMsgNo: 'a', payloadJson: content, extra });
     expect(store.saveHistory([own])).toMatchObject([{ clientMsgNo: 'a', extra: { readed: true } }]);
   });
 
   it('aren’t replaced by another user’s message with the same client-side id', () => {
     const { clientSeq } = write('a');
-    store.receive([packet(3, { clientMsgNo: 'a' })]);
-    store.receive([packet(3, { clientMsgNo: 'a' })]);
-    const fromEve = info(3, { clientMsgNo: 'a', fromUid: 'eve', channelId: 'eve' });
+    store.receive([liveMessage(3, { clientMsgNo: 'a' })]);
+    store.receive([liveMessage(3, { clientMsgNo: 'a' })]);
+    const fromEve = syncedMessage(3, { clientMsgNo: 'a', fromUid: 'eve', channelId: 'eve' });
     const { conversations } = store.saveConversationSync([
       conversation([], { channelId: 'eve', messages: [fromEve] }),
     ]);

@@ -1,8 +1,19 @@
 import { create } from '@bufbuild/protobuf';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { MessageExtraSchema } from '@/api/schema/gen/im/v1/im_pb';
-import { ANN, conversation, info, packet, range } from './testRecords';
-import { chat, markFailed, openStore, page, reopenStore, seqs, store, unread, write } from './testStore';
+import { ANN, conversation, liveMessage, range, syncedMessage } from './testRecords';
+import {
+  chat,
+  markFailed,
+  openStore,
+  page,
+  receiveFromAnn,
+  reopenStore,
+  seqs,
+  store,
+  unread,
+  write,
+} from './testStore';
 
 beforeEach(openStore);
 
@@ -13,7 +24,8 @@ describe('the conversation sync', () => {
     });
 
     it('requests all changes since that sync, because some live messages may be missing', () => {
-      store.receive([packet(58), packet(60)]);
+      receiveFromAnn(58, 60);
+      // The key names the last synced message of the chat. The server replies with all later ones.
       expect(store.getSyncKey()).toBe(`${ANN}:1:57`);
     });
 
@@ -23,7 +35,7 @@ describe('the conversation sync', () => {
     });
 
     it('also requests the messages of a chat that has started since then', () => {
-      store.receive([packet(3, { fromUID: 'new' })]);
+      store.receive([liveMessage(3, { fromUID: 'new' })]);
       expect(store.getSyncKey().split('|').sort()).toEqual(['new:1:0', `${ANN}:1:57`]);
     });
   });
@@ -39,29 +51,29 @@ describe('the conversation sync', () => {
     });
 
     it('returns only messages that the phone doesn’t have yet', () => {
-      store.receive([packet(58), packet(60)]);
+      receiveFromAnn(58, 60);
       const { messages } = store.saveConversationSync([conversation([58, 59, 60], { unread: 3 })]);
       expect(seqs(messages)).toEqual([59]);
       expect(unread()).toBe(3);
     });
 
     it('uses the server’s unread count of 11, even if the response contains only 2 messages', () => {
-      store.receive([packet(68)]);
+      receiveFromAnn(68);
       store.saveConversationSync([conversation([67, 68], { unread: 11 })]);
       expect(unread()).toBe(11);
     });
 
     it('keeps a chat marked as read if the user read the chat while offline', () => {
-      store.receive(range(58, 70).map((seq) => packet(seq)));
+      receiveFromAnn(...range(58, 70));
       store.clearUnread(chat);
       store.saveConversationSync([conversation([69, 70], { unread: 13 })]);
       expect(unread()).toBe(0);
     });
 
     it('lowers the unread count only once for each recalled message', () => {
-      const recalled = (seq: number) => ({ messageId: `${1000 + seq}`, revoke: true, version: BigInt(seq) });
-      store.receive([packet(58), packet(59)]);
-      const messages = [info(58), info(59, { extra: recalled(59) })];
+      const recalled = (seq: number) => ({ messageId: `id-${seq}`, revoke: true, version: BigInt(seq) });
+      receiveFromAnn(58, 59);
+      const messages = [syncedMessage(58), syncedMessage(59, { extra: recalled(59) })];
       store.saveConversationSync([conversation([58, 59], { unread: 1, messages })]);
       const syncRecall = (seq: number) =>
         store.saveExtraSync([create(MessageExtraSchema, recalled(seq))], chat);
@@ -73,18 +85,18 @@ describe('the conversation sync', () => {
   });
 
   it('marks a new message as recalled if the sender recalled it before the sync', () => {
-    const extra = { messageId: '1002', revoke: true };
+    const extra = { messageId: 'id-2', revoke: true };
     store.saveConversationSync([]);
     const { messages } = store.saveConversationSync([
-      conversation([], { messages: [info(1), info(2, { extra })], lastMsgSeq: 2 }),
+      conversation([], { messages: [syncedMessage(1), syncedMessage(2, { extra })], lastMsgSeq: 2 }),
     ]);
     expect(messages.map((message) => message.extra.revoke)).toEqual([false, true]);
   });
 
   it('marks a message as recalled if the recall arrives before the message', () => {
     store.saveConversationSync([]);
-    store.receive([packet(1)]);
-    store.saveExtraSync([create(MessageExtraSchema, { messageId: '1002', revoke: true, version: 1n })], chat);
+    receiveFromAnn(1);
+    store.saveExtraSync([create(MessageExtraSchema, { messageId: 'id-2', revoke: true, version: 1n })], chat);
     const { messages } = store.saveConversationSync([conversation([2], { unread: 2 })]);
     expect(messages.map((message) => message.extra.revoke)).toEqual([true]);
     expect(unread()).toBe(1);
@@ -114,22 +126,22 @@ describe('the conversation sync', () => {
       'keeps the last message if the server’s response doesn’t name the last message',
       [10],
       conversation([], { ...synced, lastMsgSeq: 10, lastClientMsgNo: '' }),
-      { lastClientMsgNo: 'no-10', unreadCount: 9 },
+      { lastClientMsgNo: 'message-10', unreadCount: 9 },
     ],
   ])('%s', (_, received, reply, expected) => {
-    store.receive(received.map((seq) => packet(seq)));
+    receiveFromAnn(...received);
     expect(store.saveConversationSync([reply]).conversations).toMatchObject([expected]);
   });
 
   it('keeps showing an unsent message as the last message of the conversation', () => {
-    store.receive([packet(1)]);
+    receiveFromAnn(1);
     write('mine');
     const { conversations } = store.saveConversationSync([conversation([1, 2], { unread: 2 })]);
     expect(conversations).toMatchObject([{ lastClientMsgNo: 'mine', lastMsgSeq: 2, unreadCount: 2 }]);
   });
 
   it.each([
-    ['a newly received message', () => store.receive([packet(4)]), 2],
+    ['a newly received message', () => receiveFromAnn(4), 2],
     ['an unsent message', () => write('mine'), 1],
   ])('doesn’t count old messages as unread on a new phone that already has %s', (_, arrange, expected) => {
     arrange();
@@ -142,27 +154,27 @@ describe('the conversation sync', () => {
       conversation([], { lastMsgSeq: newestSeq, offsetMsgSeq: BigInt(newestSeq) });
 
     it('deletes the chat', () => {
-      store.receive([packet(1), packet(2)]);
+      receiveFromAnn(1, 2);
       expect(store.saveConversationSync([clearing(2)]).conversations).toMatchObject([{ isDeleted: true }]);
       expect(page().messages).toEqual([]);
     });
 
     it('keeps messages that arrived after the chat was cleared', () => {
-      store.receive([packet(1), packet(2), packet(3)]);
+      receiveFromAnn(1, 2, 3);
       store.saveConversationSync([clearing(2)]);
       expect(seqs(page().messages)).toEqual([3]);
     });
 
     it('keeps messages unread that arrived after the chat was cleared', () => {
-      store.receive([packet(1), packet(2)]);
+      receiveFromAnn(1, 2);
       store.saveConversationSync([clearing(2)]);
-      store.receive([packet(3)]);
+      receiveFromAnn(3);
       store.saveConversationSync([clearing(2)]);
       expect(unread()).toBe(1);
     });
 
     it('doesn’t count the cleared messages as unread if the chat still has an unsent message', () => {
-      store.receive([packet(1), packet(2)]);
+      receiveFromAnn(1, 2);
       write('mine');
       store.saveConversationSync([clearing(2)]);
       expect(unread()).toBe(0);
@@ -170,13 +182,13 @@ describe('the conversation sync', () => {
 
     it('shows an unsent message in the chat list if all later messages were cleared', () => {
       markFailed(write('mine'));
-      store.receive([packet(1), packet(2)]);
+      receiveFromAnn(1, 2);
       const { conversations } = store.saveConversationSync([clearing(2)]);
       expect(conversations).toMatchObject([{ lastMessage: { clientMsgNo: 'mine' } }]);
     });
 
     it('keeps an already empty chat in the chat list', () => {
-      store.receive([packet(1)]);
+      receiveFromAnn(1);
       store.clearChannelMessages(chat);
       store.saveConversationSync([clearing(1)]);
       expect(store.getConversations()).toHaveLength(1);
@@ -186,8 +198,8 @@ describe('the conversation sync', () => {
   it('shows the newest message in the chat list, even if an earlier unsent message has a later time', () => {
     markFailed(write('mine'));
     store.saveConversationSync([conversation([1, 2])]);
-    expect(page().messages.at(-1)?.clientMsgNo).toBe('no-2');
-    expect(store.getConversation(chat)?.lastMessage?.clientMsgNo).toBe('no-2');
+    expect(page().messages.at(-1)?.clientMsgNo).toBe('message-2');
+    expect(store.getConversation(chat)?.lastMessage?.clientMsgNo).toBe('message-2');
   });
 
   it('stores whether a chat is muted and pinned, without changing its name and draft', () => {
@@ -222,20 +234,20 @@ describe('the first sync', () => {
     ['two messages arrive', [50, 51]],
     ['one message arrives', [51]],
   ])('counts each unread message once if %s before the server’s response', (_, live) => {
-    store.receive(live.map((seq) => packet(seq)));
+    receiveFromAnn(...live);
     sync(6);
     expect(unread()).toBe(7);
   });
 
   it('doesn’t count synced messages again if they arrive a second time', () => {
     sync(6);
-    const { messages } = store.receive([49, 50, 51].map((seq) => packet(seq)));
+    const { messages } = receiveFromAnn(49, 50, 51);
     expect([seqs(messages), unread()]).toEqual([[51], 7]);
   });
 
   it('doesn’t count a recalled message as unread', () => {
     sync(6);
-    store.saveMessageExtras([{ ...chat, messageId: '1048', revoke: true }]);
+    store.saveMessageExtras([{ ...chat, messageId: 'id-48', revoke: true }]);
     expect(unread()).toBe(5);
   });
 
@@ -249,41 +261,41 @@ describe('the first sync', () => {
 
 describe('when messages are recalled, the unread count', () => {
   const recall = (...seqs: number[]) =>
-    store.saveMessageExtras(seqs.map((seq) => ({ ...chat, messageId: `${1000 + seq}`, revoke: true })));
+    store.saveMessageExtras(seqs.map((seq) => ({ ...chat, messageId: `id-${seq}`, revoke: true })));
 
   it('decreases only once, even if the server reports the recall twice', () => {
-    store.receive([packet(1), packet(2), packet(3)]);
+    receiveFromAnn(1, 2, 3);
     expect(recall(2).conversations).toMatchObject([{ unreadCount: 2 }]);
     recall(2);
     expect(unread()).toBe(2);
   });
 
   it('stays the same if the recalled message had already been read', () => {
-    store.receive([packet(1)]);
+    receiveFromAnn(1);
     store.clearUnread(chat);
-    store.receive([packet(2)]);
+    receiveFromAnn(2);
     recall(1);
     expect(unread()).toBe(1);
   });
 
   it('decreases by one for each recalled message that was unread', () => {
-    store.receive([packet(1)]);
+    receiveFromAnn(1);
     store.clearUnread(chat);
-    store.receive([packet(2), packet(3)]);
+    receiveFromAnn(2, 3);
     recall(3, 2, 1);
     expect(unread()).toBe(0);
   });
 
   it('decreases only by one if a message that was already read is recalled at the same time', () => {
-    store.receive([packet(1)]);
+    receiveFromAnn(1);
     store.clearUnread(chat);
-    store.receive([packet(2), packet(3)]);
+    receiveFromAnn(2, 3);
     recall(1, 3);
     expect(unread()).toBe(1);
   });
 
   it('excludes a recalled message if the user has read only earlier messages', () => {
-    store.receive([packet(1), packet(2), packet(3)]);
+    receiveFromAnn(1, 2, 3);
     recall(3);
     const firstRow = 1;
     store.clearUnread(chat, firstRow);
@@ -291,14 +303,14 @@ describe('when messages are recalled, the unread count', () => {
   });
 
   it('stays the same if the server’s last count already excluded the recalled message', () => {
-    store.receive([packet(1), packet(2)]);
+    receiveFromAnn(1, 2);
     store.saveConversationSync([conversation([1, 2], { unread: 1 })]);
     recall(2);
     expect(unread()).toBe(1);
   });
 
   it('decreases if the server’s last count still included the recalled messages', () => {
-    store.receive([packet(1), packet(2)]);
+    receiveFromAnn(1, 2);
     store.saveConversationSync([conversation([2, 3], { unread: 3 })]);
     store.saveConversationSync([conversation([], { unread: 3, lastMsgSeq: 3 })]);
     recall(2, 3);
@@ -315,7 +327,7 @@ describe('when messages are recalled, the unread count', () => {
   ])(
     'decreases only once per recall if the phone was offline (messages $offline and $later)',
     ({ offline, later }) => {
-      store.receive([packet(1), packet(2), packet(3)]);
+      receiveFromAnn(1, 2, 3);
       store.saveConversationSync([withoutNews(2, 3)]);
       // The app was killed before it learned which message was recalled.
       reopenStore();
@@ -328,9 +340,9 @@ describe('when messages are recalled, the unread count', () => {
   );
 
   it('also decreases for a new message if the phone has missed an earlier recall', () => {
-    store.receive([packet(1), packet(2)]);
+    receiveFromAnn(1, 2);
     store.saveConversationSync([withoutNews(1, 2)]);
-    store.receive([packet(3)]);
+    receiveFromAnn(3);
     recall(3);
     expect(unread()).toBe(1);
   });
@@ -345,9 +357,9 @@ describe('when messages are recalled, the unread count', () => {
       },
     ],
   ])('decreases only once per recalled message if earlier messages were read %s', (_, read) => {
-    store.receive([packet(1), packet(2), packet(3)]);
+    receiveFromAnn(1, 2, 3);
     read();
-    store.receive([packet(4), packet(5), packet(6)]);
+    receiveFromAnn(4, 5, 6);
     store.saveConversationSync([withoutNews(2, 6)]);
     recall(4);
     recall(5);

@@ -15,8 +15,11 @@ export const ANN = 'quon-2';
 
 export const text = (words: string) => encodeMessagePayload(TextContent.create({ text: words }));
 
-/** A message from Ann to the user, as it arrives live over the IM connection. */
-export function packet(messageSeq: number, changes: Partial<RecvPacket> = {}): RecvPacket {
+/**
+ * A message from Ann to the user, as it arrives live over the IM connection. Its ids and its text contain its
+ * sequence number.
+ */
+export function liveMessage(messageSeq: number, changes: Partial<RecvPacket> = {}): RecvPacket {
   return {
     type: PacketType.recv,
     flags: MessageFlag.unread,
@@ -26,8 +29,8 @@ export function packet(messageSeq: number, changes: Partial<RecvPacket> = {}): R
     channelId: ME,
     channelType: 1,
     expire: 0,
-    clientMsgNo: `no-${messageSeq}`,
-    messageId: `${1000 + messageSeq}`,
+    clientMsgNo: `message-${messageSeq}`,
+    messageId: `id-${messageSeq}`,
     messageSeq,
     messageTime: 1_800_000_000 + messageSeq,
     topic: '',
@@ -36,15 +39,15 @@ export function packet(messageSeq: number, changes: Partial<RecvPacket> = {}): R
   };
 }
 
-/** A message from Ann to the user, as it arrives in a sync reply. */
-export function info(
+/** The same message as it arrives in a sync reply. */
+export function syncedMessage(
   messageSeq: number,
   changes: MessageInitShape<typeof MessageInfoSchema> = {},
 ): MessageInfo {
   return create(MessageInfoSchema, {
-    messageId: `${1000 + messageSeq}`,
+    messageId: `id-${messageSeq}`,
     messageSeq: BigInt(messageSeq),
-    clientMsgNo: `no-${messageSeq}`,
+    clientMsgNo: `message-${messageSeq}`,
     fromUid: ANN,
     channelId: ANN,
     channelType: 1,
@@ -54,7 +57,7 @@ export function info(
   });
 }
 
-/** The chat with Ann in the reply to a conversation sync. */
+/** The chat with Ann in the reply to a conversation sync, with these messages. */
 export function conversation(
   messageSeqs: number[],
   changes: MessageInitShape<typeof ConversationInfoSchema> = {},
@@ -64,9 +67,9 @@ export function conversation(
     channelId: ANN,
     channelType: 1,
     lastMsgSeq: last,
-    lastClientMsgNo: `no-${last}`,
+    lastClientMsgNo: `message-${last}`,
     timestamp: BigInt(1_800_000_000 + last),
-    messages: messageSeqs.map((messageSeq) => info(messageSeq)),
+    messages: messageSeqs.map((messageSeq) => syncedMessage(messageSeq)),
     ...changes,
   });
 }

@@ -7,7 +7,7 @@ import { migrate } from './migrate';
 import { ChannelType, type MessageRecord, MessageStatus, orderSeqOf } from './records';
 import { SqlHandle } from './SqlHandle';
 import { schemaScripts } from './sql';
-import { ANN, ME } from './testRecords';
+import { ANN, liveMessage, ME } from './testRecords';
 
 const sqlite = await sqlite3InitModule();
 /** The chat with Ann. */
@@ -26,6 +26,10 @@ export function openStore(): void {
 export function reopenStore(): void {
   store = new ImStore(db, ME);
 }
+
+/** Receives Ann's messages with these sequence numbers over the IM connection. */
+export const receiveFromAnn = (...messageSeqs: number[]) =>
+  store.receive(messageSeqs.map((messageSeq) => liveMessage(messageSeq)));
 
 /** Reads a page of the chat with Ann. By default, it ends with the newest message. */
 export const page = (from: Partial<HistoryRequest> = {}) =>
@@ -54,7 +58,7 @@ export const acknowledge = (message: MessageRecord, messageSeq: number) =>
   store.saveSendResult({
     ...message,
     status: MessageStatus.sent,
-    messageId: `${1000 + messageSeq}`,
+    messageId: `id-${messageSeq}`,
     messageSeq,
     orderSeq: orderSeqOf(messageSeq),
   });
