@@ -1,17 +1,18 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { ANN, conversation, liveMessage, range, syncedMessage } from '../store/testRecords';
+import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
+import { ANN, conversation, liveMessage, range, syncedMessage, text } from '../store/testRecords';
 import { startManagers } from './testManagers';
 
-const chat = { channelId: ANN, channelType: 1 };
+const annsChat = { channelId: ANN, channelType: 1 };
 let im: Awaited<ReturnType<typeof startManagers>>;
-/** What the app is notified about, in order. */
+/** What the app was notified about, in order. */
 let events: string[];
 
 beforeEach(async () => {
   im = await startManagers();
   events = [];
-  im.events.newMessages.add('test', (messages, kind) => events.push(`${messages.length} new (${kind})`));
-  im.events.conversationsRefreshed.add('test', ([item]) => events.push(`${item!.unreadCount} unread`));
+  im.events.newMessages.add('test', (messages, kind) => events.push(`${kind} messages: ${messages.length}`));
+  im.events.conversationsRefreshed.add('test', ([item]) => events.push(`unread: ${item!.unreadCount}`));
   im.events.channelRefreshed.add('test', ({ mute }) => events.push(mute ? 'muted' : 'not muted'));
 });
 
@@ -20,42 +21,46 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const sync = () => im.conversations.syncConversations(() => events.push('done'));
+const done = () => events.push('done');
+/**
+ * Syncs with the server, which replies with these chats. `conversation([1, 2])` is the chat with Ann, with her
+ * messages 1 and 2. Without a reply, the request fails.
+ */
+function sync(reply?: readonly ConversationInfo[]): Promise<void> {
+  im.api.syncConversations.mockResolvedValueOnce(reply);
+  return im.conversations.syncConversations(done);
+}
 
 describe('syncConversations', () => {
   it('notifies the listeners of all changes before calling the `done` callback', async () => {
-    im.api.syncConversations.mockResolvedValue([conversation(range(1, 3), { unread: 3, mute: true })]);
-    await sync();
-    expect(events).toEqual(['muted', '1 new (history)', '3 unread', 'done']);
+    await sync([conversation([1], { unread: 1, mute: true })]);
+    expect(events).toEqual(['muted', 'history messages: 1', 'unread: 1', 'done']);
   });
 
   it.each([
     ['live', 19],
     ['catchUp', 20],
   ])('reports messages as "%s" if there are %i new messages', async (kind, count) => {
-    im.api.syncConversations.mockResolvedValueOnce([conversation([1])]);
-    await sync();
+    await sync([conversation([1])]);
     events = [];
-    im.api.syncConversations.mockResolvedValueOnce([conversation(range(2, count + 1), { unread: count })]);
-    await sync();
-    expect(events).toEqual([`${count} new (${kind})`, `${count} unread`, 'done']);
+    await sync([conversation(range(2, count + 1), { unread: count })]);
+    expect(events).toEqual([`${kind} messages: ${count}`, `unread: ${count}`, 'done']);
   });
 
   it('requests only changes since the last sync', async () => {
-    im.api.syncConversations.mockResolvedValue([conversation(range(1, 3))]);
-    await sync();
-    await sync();
-    expect(im.api.syncConversations.mock.calls).toEqual([[''], [`${ANN}:1:3`]]);
+    await sync([conversation([1, 2, 3])]);
+    await sync([]);
+    const everything = '';
+    const afterMessage3 = `${annsChat.channelId}:${annsChat.channelType}:3`;
+    expect(im.api.syncConversations.mock.calls).toEqual([[everything], [afterMessage3]]);
   });
 
   it('succeeds if nothing has changed', async () => {
-    im.api.syncConversations.mockResolvedValue([]);
-    await sync();
+    await sync([]);
     expect(events).toEqual(['done']);
   });
 
   it('calls `done` and then rejects if the request fails', async () => {
-    im.api.syncConversations.mockResolvedValue(undefined);
     await expect(sync()).rejects.toThrow('No answer');
     expect(events).toEqual(['done']);
   });
@@ -63,7 +68,8 @@ describe('syncConversations', () => {
   it('rejects without calling `done` if the server doesn’t reply within 30 s', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     im.api.syncConversations.mockReturnValue(new Promise(() => {}));
-    const outcome = expect(sync()).rejects.toThrow('No answer within 30000 ms');
+    const syncing = im.conversations.syncConversations(done);
+    const outcome = expect(syncing).rejects.toThrow('No answer within 30000 ms');
     await vi.advanceTimersByTimeAsync(30_000);
     await outcome;
     expect(events).toEqual([]);
@@ -71,13 +77,14 @@ describe('syncConversations', () => {
 
   it.each<[string, () => unknown]>([
     ['logout', () => im.database.closeImDatabase()],
+    // Each connection has its own generation.
     ['reconnect', () => im.connection.generation++],
   ])('ignores a reply that arrives after a %s', async (_, change) => {
     im.api.syncConversations.mockImplementation(async () => {
       await change();
       return [conversation([1])];
     });
-    await sync();
+    await im.conversations.syncConversations(done);
     await im.database.openImDatabase();
     expect(events).toEqual([]);
     expect(await im.conversations.getAll()).toEqual([]);
@@ -85,30 +92,30 @@ describe('syncConversations', () => {
 
   it('rejects if the database is closed or being closed', async () => {
     const closing = im.database.currentDb!.close();
-    await expect(sync()).rejects.toThrow('IM database is not open');
+    await expect(sync([])).rejects.toThrow('IM database is not open');
     await closing;
-    await expect(sync()).rejects.toThrow('IM database is not open');
+    await expect(sync([])).rejects.toThrow('IM database is not open');
   });
 });
 
 describe('the first sync', () => {
-  const CHAT_COUNT = 12;
-  const chats = range(1, CHAT_COUNT).map((n) => {
-    const channelId = `quon-${n}0`;
+  const OLDEST_TEXT = 'Nice to meet you';
+  const chatIds = range(101, 112).map((number) => `quon-${number}`);
+  /** 12 chats with 200 messages each. */
+  const chats = chatIds.map((channelId) => {
     const messages = range(1, 200).map((seq) =>
-      syncedMessage(seq, { channelId, clientMsgNo: `${n}-${seq}` }),
+      syncedMessage(seq, {
+        channelId,
+        clientMsgNo: `${channelId}-${seq}`,
+        payloadJson: text(seq === 1 ? OLDEST_TEXT : 'How are you?'),
+      }),
     );
-    const last = { lastMsgSeq: 200, lastClientMsgNo: `${n}-200` };
-    return conversation([], { channelId, messages, mute: true, ...last });
+    return conversation([], { channelId, messages, lastMsgSeq: 200, mute: true });
   });
 
-  beforeEach(() => {
-    im.api.syncConversations.mockResolvedValueOnce(chats).mockResolvedValue([]);
-  });
-
-  /** Closes the app before it has stored the histories of all chats. */
-  async function restartAfterSync(): Promise<void> {
-    await sync();
+  /** Closes the app right after the sync, before the histories of all chats are stored. */
+  async function syncAndRestart(): Promise<void> {
+    await sync(chats);
     await im.database.closeImDatabase();
     await im.database.openImDatabase();
   }
@@ -116,49 +123,56 @@ describe('the first sync', () => {
   it('delivers all chats in one update, with their mute settings', async () => {
     const listed = vi.fn();
     im.events.conversationsRefreshed.add('list', (items) => listed(items.length));
-    await sync();
-    expect(listed.mock.calls).toEqual([[CHAT_COUNT]]);
+    await sync(chats);
+    expect(listed.mock.calls).toEqual([[12]]);
     const stored = await im.conversations.getAll();
-    expect(stored.filter(({ channel }) => channel.mute)).toHaveLength(CHAT_COUNT);
+    expect(stored.filter(({ channel }) => channel.mute)).toHaveLength(12);
   });
 
   it('notifies the app only of each chat’s last message, not of the whole history', async () => {
-    await sync();
-    expect(events.filter((event) => event.includes('new'))).toEqual([`${CHAT_COUNT} new (history)`]);
+    const announced = vi.fn();
+    im.events.newMessages.add('app', (messages) => announced(messages.map(({ messageSeq }) => messageSeq)));
+    await sync(chats);
+    expect(announced.mock.calls).toEqual([[Array(12).fill(200)]]);
   });
 
   it('isn’t repeated if the app restarts while chat histories are being stored', async () => {
-    await restartAfterSync();
-    const { messages } = await im.messages.syncChannelMessages({ channelId: 'quon-120' }, { size: 200 });
-    expect(messages[0]?.messageSeq).toBe(1);
-    await sync();
+    await syncAndRestart();
+    await sync([]);
     const [, [secondSyncKey]] = im.api.syncConversations.mock.calls as [[string], [string]];
-    expect(secondSyncKey.match(/:200/g)).toHaveLength(CHAT_COUNT);
+    const afterMessage200 = chatIds.map((channelId) => `${channelId}:1:200`);
+    expect(secondSyncKey.split('|').sort()).toEqual(afterMessage200);
+  });
+
+  it('stores complete chats, even if the app restarts immediately afterwards', async () => {
+    await syncAndRestart();
+    const { messages } = await im.messages.syncChannelMessages({ channelId: chatIds[0]! }, { size: 200 });
+    expect(messages.map(({ messageSeq }) => messageSeq)).toEqual(range(1, 200));
     expect(im.api.syncChannelMessages).not.toHaveBeenCalled();
   });
 
   it('makes all messages searchable, even if the app restarts immediately afterwards', async () => {
-    await restartAfterSync();
-    expect(await im.messages.search('message 1')).toHaveLength(CHAT_COUNT);
+    await syncAndRestart();
+    expect(await im.messages.search(OLDEST_TEXT)).toHaveLength(12);
   });
 
   it('doesn’t delay the first search results until all chat histories are stored', async () => {
-    await restartAfterSync();
+    await syncAndRestart();
     // Each reading of the clock adds one second. The database then stores only one history per call.
     let now = 0;
     vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000));
-    const showFirst = vi.fn();
-    await im.messages.search('message 1', showFirst);
-    expect(showFirst.mock.calls).toMatchObject([[[{ searchableWord: '' }]]]);
+    const hitCounts: number[] = [];
+    const hits = await im.messages.search(OLDEST_TEXT, (firstHits) => hitCounts.push(firstHits.length));
+    expect([...hitCounts, hits.length]).toEqual([1, 12]);
   });
 });
 
 it('marking a conversation as read a second time doesn’t notify the app again', async () => {
   await im.messages.onRecv([liveMessage(1)]);
   events = [];
-  await im.conversations.updateRedDot(chat);
-  await im.conversations.updateRedDot(chat);
-  expect(events).toEqual(['0 unread']);
+  await im.conversations.updateRedDot(annsChat);
+  await im.conversations.updateRedDot(annsChat);
+  expect(events).toEqual(['unread: 0']);
 });
 
 it('marking all conversations as read a second time doesn’t notify the app again', async () => {
@@ -174,7 +188,7 @@ it('deleting a conversation a second time doesn’t notify the app again', async
   const deleted = vi.fn();
   im.events.conversationDeleted.add('test', deleted);
   await im.messages.onRecv([liveMessage(1)]);
-  await im.conversations.deleteConversation(chat);
-  await im.conversations.deleteConversation(chat);
-  expect(deleted.mock.calls).toEqual([[chat]]);
+  await im.conversations.deleteConversation(annsChat);
+  await im.conversations.deleteConversation(annsChat);
+  expect(deleted.mock.calls).toEqual([[annsChat]]);
 });
