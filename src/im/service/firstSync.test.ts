@@ -1,6 +1,6 @@
 import type { Interceptor } from '@connectrpc/connect';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { navigator } from '@/app/navigation/Navigator';
+import { createDeferred } from '@/app/createDeferred';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import {
@@ -17,74 +17,83 @@ import {
 } from '@/test/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
 
-let muted: Person;
+const MESSAGES_PER_CHAT = 30;
+
+/** The app on Ann's new phone. */
 let app: TestApp;
-/** Lets the reply to the first sync arrive on the phone. */
-let releaseReply: () => void;
+/** Somebody whose chat Ann has muted. */
+let muted: Person;
+/** Resolved when the server's reply to the first sync may arrive on the phone. */
+let replyReleased: ReturnType<typeof createDeferred<void>>;
 
 startWorldForEachTest();
 
-const untilUnread = () => eventually(() => expect(app.im.totalUnread).toBeGreaterThan(0));
-
-/** Ann logs in on a new phone. The server has sent its reply to the first sync, but it hasn't arrived yet. */
+/**
+ * Ann logs in on a new phone. Ben and a person whose chat is muted have each sent her 30 messages, which are
+ * still unread. The server has replied to the phone's first sync, but the reply arrives only when a test calls
+ * `finishSync`.
+ */
 beforeEach(async () => {
-  navigator.pages.register([{ name: '/', load: async () => ({ default: () => null }) }]);
-  await navigator.replaceAll('/');
   muted = world.person('卡尔');
-  for (const person of [ben, muted]) for (let n = 1; n <= 30; n++) world.say(person, ann, `old ${n}`);
+  for (const person of [ben, muted]) {
+    for (let n = 1; n <= MESSAGES_PER_CHAT; n++) world.say(person, ann, `old ${n}`);
+  }
   world.backend.messenger.chats.views.change(ann.uid, muted.uid, { mute: true });
-  const replyReleased = new Promise<void>((resolve) => {
-    releaseReply = resolve;
-  });
+  replyReleased = createDeferred();
   const onReply = vi.fn();
-  const holdSync: Interceptor = (next) => async (call) => {
+  const delaySync: Interceptor = (next) => async (call) => {
     const reply = await next(call);
     if (call.method.name !== 'Sync') return reply;
     onReply();
-    await replyReleased;
+    await replyReleased.promise;
     return reply;
   };
-  app = await world.connectApp(ann, { interceptors: [holdSync] });
+  app = await world.connectApp(ann, { interceptors: [delaySync] });
   await eventually(() => expect(onReply).toHaveBeenCalled());
 });
 afterEach(async () => {
-  releaseReply();
+  replyReleased.resolve();
   banners.dismiss('message');
 });
 
-const finishSync = async () => {
-  releaseReply();
+async function finishSync(): Promise<void> {
+  replyReleased.resolve();
   await eventually(() => expect(app.im.syncCount).toBe(1));
   await waitForUnwantedEffects();
-};
+}
 
-it.each<[string, () => Promise<unknown>]>([
+/** The phone receives a new message over the IM connection, while the first sync is still running. */
+async function receiveNewMessage(from: Person): Promise<void> {
+  world.say(from, ann, 'new');
+  await eventually(() => expect(app.im.totalUnread).toBeGreaterThan(0));
+}
+
+async function clearChatWithBen(): Promise<void> {
+  const newestSeq = await app.im.messages.getMaxMessageSeq(chatWith(ben));
+  await mutationQueueOf(app.services).mutate('clearing', ben.uid, { to: newestSeq });
+  await app.im.messages.clearChannelMessages(chatWith(ben), newestSeq);
+}
+
+it.each<[string, () => Promise<void>]>([
   ['deleted', () => conversationsOf(app.services).delete(chatWith(ben))],
-  [
-    'cleared',
-    async () => {
-      await mutationQueueOf(app.services).mutate('clearing', ben.uid, { to: 31 });
-      await app.im.messages.clearChannelMessages(chatWith(ben), 31);
-    },
-  ],
-])('a chat that is %s during the first sync after a login stays empty', async (_, change) => {
+  ['cleared', clearChatWithBen],
+])('a chat that is %s during the first sync after a login stays empty', async (_, removeMessages) => {
   await conversationsOf(app.services).load();
-  world.say(ben, ann, 'live');
-  await untilUnread();
-  await change();
+  await receiveNewMessage(ben);
+  await removeMessages();
   await finishSync();
   expect((await app.im.messages.syncChannelMessages(chatWith(ben))).messages).toEqual([]);
 });
 
 it('chats that are marked as read during the first sync after a login stay read', async () => {
-  const unreadCounts = () =>
-    world.backend.messenger.history.conversations(ann.uid, new Map(), 1).map((one) => one.unread);
-  expect(unreadCounts()).toEqual([30, 30]);
+  const unreadOnServer = () =>
+    world.backend.messenger.history.conversations(ann.uid, new Map(), 1).map(({ unread }) => unread);
+  expect(unreadOnServer()).toEqual([MESSAGES_PER_CHAT, MESSAGES_PER_CHAT]);
   await app.im.markAllRead(conversationsOf(app.services).unread);
   await finishSync();
   const stored = await app.im.conversations.getAll();
   expect(stored.map(({ unreadCount }) => unreadCount)).toEqual([0, 0]);
-  await eventually(() => expect(unreadCounts()).toEqual([0, 0]));
+  await eventually(() => expect(unreadOnServer()).toEqual([0, 0]));
 });
 
 it('no notifications appear for old messages that are loaded after a login', async () => {
@@ -94,8 +103,7 @@ it('no notifications appear for old messages that are loaded after a login', asy
 });
 
 it('a muted chat shows no banner, even for a message that arrives right after a login', async () => {
-  world.say(muted, ann, 'live');
-  await untilUnread();
+  await receiveNewMessage(muted);
   await finishSync();
   expect(banners.message).toBeUndefined();
 });
