@@ -168,6 +168,9 @@ describe('ImClient', () => {
 
     const offline = await start();
 
-    await vi.waitFor(async () => expect(await offline.messages.getWithClientMsgNo('5-1')).toBeDefined());
+    const { clientMsgNo } = chats.at(-1)!.messages[0]!;
+    await vi.waitFor(async () =>
+      expect(await offline.messages.getWithClientMsgNo(clientMsgNo)).toBeDefined(),
+    );
   });
 });

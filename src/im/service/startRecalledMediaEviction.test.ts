@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { FlameContent, ImageContent, TextContent } from '@/im/contents';
 import { ann, ben, eventually, startWorldForEachTest, world } from '@/test/testWorld';
 
 startWorldForEachTest();
@@ -8,7 +9,10 @@ it('the cached photo of a snap (a view-once photo) is deleted when the snap is o
   const removed: string[] = [];
   app.services.device.mediaCache.remove = async (key) => void removed.push(key);
   const { messenger } = world.backend;
-  const content = { type: 17, flame: { url: 'https://media.quon.test/flame/20260514/snap.jpg' } };
+  const content = {
+    type: FlameContent.type,
+    flame: { url: 'https://media.quon.test/flame/20260514/snap.jpg' },
+  };
   const { message } = messenger.sendAs(ben.uid, ann.uid, content);
   await eventually(async () => expect(await app.im.conversations.getAll()).toHaveLength(1));
   messenger.actions.openSnap(ann.uid, ben.uid, String(message!.id));
@@ -20,15 +24,20 @@ it('recalling a photo deletes the cached file, but recalling a reply to the phot
   const removed: string[] = [];
   app.services.device.mediaCache.remove = async (key) => void removed.push(key);
   const { messenger } = world.backend;
-  const photo = { type: 13, image: { url: 'https://media.quon.test/image/20260514/lake.jpg' } };
+  const photo = {
+    type: ImageContent.type,
+    image: { url: 'https://media.quon.test/image/20260514/lake.jpg' },
+  };
   const { message: shown } = messenger.sendAs(ann.uid, ben.uid, photo);
   const { message: reply } = messenger.sendAs(ben.uid, ann.uid, {
-    type: 11,
+    type: TextContent.type,
     text: { content: 'wher is that' },
     reply: { message_id: String(shown!.id), message_seq: 1, from_uid: ann.uid, payload: photo },
   });
   const last = async () => (await app.im.conversations.getAll())[0]?.lastMessage;
-  await eventually(async () => expect((await last())?.body.reply?.payload).toMatchObject({ type: 13 }));
+  await eventually(async () =>
+    expect((await last())?.body.reply?.payload).toMatchObject({ type: ImageContent.type }),
+  );
   messenger.actions.recall(ben.uid, ann.uid, String(reply!.id));
   await eventually(async () => expect((await last())?.extra.revoke).toBe(true));
   expect(removed).toEqual([]);

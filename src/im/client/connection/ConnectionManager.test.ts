@@ -5,7 +5,7 @@ import { bytes } from '../wire/testBytes';
 import type { ConnectionHooks } from './ConnectionHooks';
 import { ConnectionManager } from './ConnectionManager';
 import { ConnectionStatus } from './ConnectionStatus';
-import { message, TestPhone } from './testPhone';
+import { message, REFUSED, TestPhone } from './testPhone';
 
 const START = 1_700_000_000_000;
 const HANDSHAKE_TIMEOUT_S = 15;
@@ -215,7 +215,7 @@ describe('ConnectionManager', () => {
     await connect();
     const refusal: ConnackPacket = {
       type: PacketType.connack,
-      reasonCode: 2,
+      reasonCode: REFUSED,
       serverKey: '',
       salt: '',
       nodeId: '0',
@@ -278,7 +278,7 @@ describe('a client whose connection fails', () => {
     [
       'the server doesn’t answer CONNECT',
       'handshake_timeout',
-      () => (phone.reasonCode = undefined),
+      () => (phone.loginReply = 'none'),
       HANDSHAKE_TIMEOUT_S,
     ],
     [
@@ -307,19 +307,19 @@ describe('a client whose connection fails', () => {
   });
 
   it('doesn’t reconnect by itself if the server has rejected the login', async () => {
-    phone.reasonCode = 2;
+    phone.loginReply = 'refused';
     await manager.connect();
     await seconds(300);
-    expect(statuses).toEqual(['connecting', 'lost 2']);
+    expect(statuses).toEqual(['connecting', `lost ${REFUSED}`]);
     expect(phone.connections).toHaveLength(1);
-    phone.reasonCode = 1;
+    phone.loginReply = 'accepted';
     await connect();
     expect(manager.isSessionReady()).toBe(true);
   });
 
   it('waits longer before each new attempt, up to 15 s', async () => {
     await connect();
-    phone.reasonCode = undefined;
+    phone.loginReply = 'none';
     phone.server.end();
     const times = await nextConnectionTimes(7);
     const delays = times.map((time, i) => time - (i === 0 ? 0 : times[i - 1]! + HANDSHAKE_TIMEOUT_S));
@@ -371,7 +371,7 @@ describe('a client whose network changes', () => {
   });
 
   it('doesn’t interrupt a running handshake', async () => {
-    phone.reasonCode = undefined;
+    phone.loginReply = 'none';
     void manager.connect();
     await seconds(2);
     phone.network = ['mobile'];

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ImOptions } from '../ImOptions';
 import type { MessageRecord } from '../store/records';
-import { MessageFlag, MessageSetting } from '../wire/packets';
+import { ACCEPTED, MessageFlag, MessageSetting } from '../wire/packets';
 import type { ConnectionHooks } from './ConnectionHooks';
 import { ConnectionManager } from './ConnectionManager';
 import { TestPhone } from './testPhone';
@@ -25,8 +25,10 @@ beforeEach(async () => {
   const at = () => `at ${(Date.now() - start) / 1000}`;
   hooks = {
     onRecv: async () => {},
-    onSendack: async ({ reasonCode }, { clientMsgNo }) =>
-      void outcomes.push(`${clientMsgNo} answered ${reasonCode}`),
+    onSendack: async ({ reasonCode }, { clientMsgNo }) => {
+      const answer = reasonCode === ACCEPTED ? 'accepted' : `refused with code ${reasonCode}`;
+      outcomes.push(`${clientMsgNo} ${answer}`);
+    },
     onSendFailed: async ({ clientMsgNo }) => void outcomes.push(`${clientMsgNo} failed ${at()}`),
     onConnected: async () => {},
     syncConversations: async () => {},
@@ -98,7 +100,7 @@ describe('the queue of outgoing messages', () => {
     phone.server.acknowledge(1, REFUSED);
     phone.server.acknowledge(1);
     await seconds(0);
-    expect(outcomes).toEqual(['m2 answered 1', 'm1 answered 4']);
+    expect(outcomes).toEqual(['m2 accepted', `m1 refused with code ${REFUSED}`]);
   });
 
   it('assigns the highest sequence numbers to messages that aren’t stored, to avoid duplicates', async () => {
@@ -140,7 +142,7 @@ describe('the queue of outgoing messages', () => {
     phone.server.acknowledge(1);
     await seconds(0);
     expect(receivedMessages()).toEqual([['m1']]);
-    expect(outcomes).toEqual(['m1 answered 1']);
+    expect(outcomes).toEqual(['m1 accepted']);
   });
 
   it('doesn’t reconnect to send messages until the app returns to the foreground', async () => {
@@ -287,6 +289,6 @@ describe('a message without an ack', () => {
     expect(manager.isSessionReady()).toBe(true);
     phone.server.acknowledge(1);
     await seconds(0);
-    expect(outcomes).toEqual(['m1 answered 1']);
+    expect(outcomes).toEqual(['m1 accepted']);
   });
 });

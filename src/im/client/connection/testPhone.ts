@@ -27,6 +27,8 @@ import {
 } from '../wire/SessionCipher';
 
 const SALT = 'quonquonquonquon';
+/** A reason code with which the server refuses a login. */
+export const REFUSED = 2;
 const randomBytes = (length: number) => crypto.getRandomValues(new Uint8Array(length));
 
 /** A fake phone (network, clock, storage) for the IM client, with a simulated server. */
@@ -34,8 +36,8 @@ export class TestPhone {
   readonly connections: TestConnection[] = [];
   readonly log: string[] = [];
   network: NetworkKind[] = ['wifi'];
-  /** The server's reply to CONNECT. If undefined, the server doesn't reply. */
-  reasonCode: number | undefined = ACCEPTED;
+  /** The server's reply when the client connects. */
+  loginReply: 'accepted' | 'refused' | 'none' = 'accepted';
   serverVersion = 4;
   isServerReachable = true;
   readonly ports = {
@@ -158,14 +160,14 @@ class TestConnection implements ImSocket {
   }
 
   private sendConnack(clientKey: string, clientVersion: number): void {
-    const { reasonCode, serverVersion } = this.phone;
-    if (reasonCode === undefined) return;
+    const { loginReply, serverVersion } = this.phone;
+    if (loginReply === 'none') return;
     this.cipher = deriveSessionCipher(this.keys.privateKey, clientKey, SALT);
     const serverKey = toBase64(this.keys.publicKey);
     const connack = {
       type: PacketType.connack,
       serverVersion,
-      reasonCode,
+      reasonCode: loginReply === 'accepted' ? ACCEPTED : REFUSED,
       serverKey,
       salt: SALT,
       nodeId: '3',
