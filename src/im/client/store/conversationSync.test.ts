@@ -1,6 +1,7 @@
 import { create } from '@bufbuild/protobuf';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { MessageExtraSchema } from '@/api/schema/gen/im/v1/im_pb';
+import { type ConversationInfo, MessageExtraSchema } from '@/api/schema/gen/im/v1/im_pb';
+import type { ConversationItem } from './records';
 import { ANN, conversation, liveMessage, range, syncedMessage } from './testRecords';
 import {
   chat,
@@ -102,33 +103,51 @@ describe('the conversation sync', () => {
     expect(unread()).toBe(1);
   });
 
-  const synced = { unread: 9, version: 5n };
-  it.each([
+  interface MergeCase {
+    /** The messages that the phone has received live before the sync. */
+    received: number[];
+    reply: ConversationInfo;
+    expected: Partial<ConversationItem>;
+  }
+  it.each<[string, MergeCase]>([
     [
       'replaces a stored conversation with the server’s newer version',
-      [10],
-      conversation([12], synced),
-      { lastMsgSeq: 12, unreadCount: 9, version: 5 },
+      {
+        received: [10],
+        reply: conversation([12], { unread: 9, version: 5n }),
+        expected: { lastMsgSeq: 12, unreadCount: 9, version: 5 },
+      },
     ],
     [
       'adds messages that are newer than the server’s response to the unread count',
-      [9, 12],
-      conversation([9, 10, 11], synced),
-      { lastMsgSeq: 12, unreadCount: 10, version: 5 },
+      {
+        received: [9, 12],
+        reply: conversation([9, 10, 11], { unread: 9, version: 5n }),
+        expected: { lastMsgSeq: 12, unreadCount: 10, version: 5 },
+      },
     ],
     [
       'finds the last message by its number, not by its time',
-      [10],
-      conversation([], { ...synced, lastMsgSeq: 11, lastClientMsgNo: 'x', timestamp: 5n }),
-      { lastMsgSeq: 11, lastClientMsgNo: 'x', unreadCount: 9, lastMsgTimestamp: 1_800_000_010 },
+      {
+        received: [10],
+        reply: conversation([], { unread: 9, lastMsgSeq: 11, lastClientMsgNo: 'message-11', timestamp: 5n }),
+        expected: {
+          lastMsgSeq: 11,
+          lastClientMsgNo: 'message-11',
+          unreadCount: 9,
+          lastMsgTimestamp: liveMessage(10).messageTime,
+        },
+      },
     ],
     [
       'keeps the last message if the server’s response doesn’t name the last message',
-      [10],
-      conversation([], { ...synced, lastMsgSeq: 10, lastClientMsgNo: '' }),
-      { lastClientMsgNo: 'message-10', unreadCount: 9 },
+      {
+        received: [10],
+        reply: conversation([], { unread: 9, lastMsgSeq: 10, lastClientMsgNo: '' }),
+        expected: { lastClientMsgNo: 'message-10', unreadCount: 9 },
+      },
     ],
-  ])('%s', (_, received, reply, expected) => {
+  ])('%s', (_, { received, reply, expected }) => {
     receiveFromAnn(...received);
     expect(store.saveConversationSync([reply]).conversations).toMatchObject([expected]);
   });
