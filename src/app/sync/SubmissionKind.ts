@@ -1,6 +1,17 @@
 import type { Services } from '../services';
 
-/** How to submit something that must arrive exactly once, such as a post, a comment or a new place. */
+/**
+ * How to submit something that must arrive exactly once, such as a post, a comment or a new place.
+ *
+ * `Submissions` calls `send`. If no answer arrives, it calls `findExisting`, and then `send` once more if the
+ * item doesn't exist. The optional callbacks follow when the outcome is known:
+ *
+ * - The server has created the item: `onSuccess`.
+ * - The server has refused the input: `rollback`.
+ * - No answer has arrived: `rollback`, then `onUnanswered`. If the item turns out to exist after all:
+ *   `onFoundLater`, then `onSuccess`.
+ * - The app gives up on a submission from an earlier session: `rollback`, then `onAbandoned`.
+ */
 export interface SubmissionKind<Input = unknown, Result = unknown> {
   /** Identifies the kind. The name and the input are stored on phones, so their format can't change. */
   readonly name: string;
@@ -14,11 +25,9 @@ export interface SubmissionKind<Input = unknown, Result = unknown> {
    * if there is none. Rejects with a ConnectError if no answer arrives.
    */
   findExisting(services: Services, input: Input, since: number): Promise<Result | undefined>;
-  /**
-   * Runs when the server has created the item, for example to add the item to lists or to remove the draft.
-   */
+  /** For example, adds the item to lists or removes the draft. */
   onSuccess?(services: Services, input: Input, result: Result): unknown;
-  /** Puts the user's input back into the form if the server refuses it or doesn't answer. */
+  /** Puts the user's input back into the form. */
   rollback?(services: Services, input: Input): unknown;
   /**
    * Tells the user that no answer came. They have usually left the form by now, so the message should name
@@ -26,7 +35,7 @@ export interface SubmissionKind<Input = unknown, Result = unknown> {
    */
   onUnanswered?(services: Services, input: Input): unknown;
   /**
-   * Runs when an item turns out to exist although the user was told that the submission may have failed. By
+   * Tells the user that the item exists, although an earlier message said that sending it may have failed. By
    * then, the user may have changed or deleted the restored input.
    */
   onFoundLater?(services: Services, input: Input, result: Result): unknown;
