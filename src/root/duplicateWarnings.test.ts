@@ -5,7 +5,6 @@ import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { postDraftsOf } from '@/post/publish/PostDrafts';
-import { postPublisherOf } from '@/post/publish/PostPublisher';
 import { PublishController } from '@/post/publish/PublishController';
 import { advanceClockByOneMinute, commentFields, SubmissionScene } from './testSubmissions';
 
@@ -37,9 +36,9 @@ async function openPublishPage(services: Services): Promise<PublishController> {
   return page;
 }
 
-/** Submits the post. The page closes immediately, so this function also waits for the publisher. */
+/** Submits the post. The page closes immediately, so this function also waits until the post is sent. */
 async function publish(services: Services, page: PublishController): Promise<void> {
-  const publishing = vi.spyOn(postPublisherOf(services), 'publish');
+  const publishing = vi.spyOn(submissionsOf(services), 'submit');
   await page.submit();
   await publishing.mock.results.at(-1)!.value;
 }

@@ -8,17 +8,17 @@ import { createDeferred } from '@/app/createDeferred';
 import type { Services } from '@/app/services';
 import { submissionsOf } from '@/app/sync/Submissions';
 import { placeSubmission } from '@/city/places/form/placeSubmission';
-import type { LocalPath } from '@/device/files';
-import type { GalleryAsset } from '@/device/gallery';
 import { forwardSubmission } from '@/feed/share/forwardSubmission';
 import { MediaCompressor } from '@/post/publish/MediaCompressor';
 import { postDraftsOf } from '@/post/publish/PostDrafts';
-import { postPublisherOf } from '@/post/publish/PostPublisher';
+import { publishPost } from '@/post/publish/postSubmission';
 import { commentSubmission } from '@/post/writing/commentSubmission';
 import { PhoneStorage } from '@/test/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { resumeSubmissions } from './resumeSubmissions';
 import { advanceClockByOneMinute, SubmissionScene } from './testSubmissions';
+
+vi.mock('@/device/pictures/pictures', () => import('@/post/publish/fakePictures'));
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -46,8 +46,7 @@ const bar = create(ApplyClubReqSchema, { name: '月下酒窖', placeCategory: Pl
 
 /** Submits one item of each kind. */
 const submit: Record<string, (services: Services) => Promise<unknown>> = {
-  post: (services) =>
-    postPublisherOf(services).publish({ post: draft, media: [], compressor: new MediaCompressor(services) }),
+  post: (services) => publishPost(services, draft, new MediaCompressor(services)),
   comment: (services) =>
     submissionsOf(services).submit(commentSubmission, {
       postId: scene.createCommentedPost().postId,
@@ -61,21 +60,15 @@ const submit: Record<string, (services: Services) => Promise<unknown>> = {
     submissionsOf(services).submit(placeSubmission, messageToJsonMap(ApplyClubReqSchema, bar)),
 };
 
-/** Submits a picture without text. The picture has already been uploaded. */
+/** Submits a picture without text. The picture has already been uploaded to the given path. */
 const submitPicture: Record<
   string,
   (services: Services, picture: string, postId: number) => Promise<unknown>
 > = {
-  post(services, picture) {
-    const media = [{ path: picture as LocalPath, width: 3, height: 4 }] as GalleryAsset[];
-    const post = {
-      ...draft,
-      text: '',
-      media: media.map(({ path }) => path),
-      // Maps the uploaded picture's path on the phone to its path on the server.
-      arrived: { [picture]: picture },
-    };
-    return postPublisherOf(services).publish({ post, media, compressor: new MediaCompressor(services) });
+  async post(services, picture) {
+    const { path } = await services.device.gallery.add(new Blob([picture]));
+    const post = { ...draft, text: '', media: [path], arrived: { [path]: picture } };
+    await publishPost(services, post, new MediaCompressor(services));
   },
   comment: (services, image, postId) =>
     submissionsOf(services).submit(commentSubmission, { postId, content: '', image }),

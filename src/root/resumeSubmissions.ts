@@ -3,7 +3,7 @@ import { submissionsOf } from '@/app/sync/Submissions';
 import { placeSubmission } from '@/city/places/form/placeSubmission';
 import { forwardSubmission } from '@/feed/share/forwardSubmission';
 import { discardedPostSubmission } from '@/post/publish/discardPost';
-import { postSubmission } from '@/post/publish/PostPublisher';
+import { postSubmission } from '@/post/publish/postSubmission';
 import { commentSubmission } from '@/post/writing/commentSubmission';
 import { albumPhotoSubmission } from '@/profile/album/OwnAlbum';
 

@@ -1,10 +1,12 @@
 import type { Services } from '@/app/services';
-import type { LocalFiles, LocalPath } from '@/device/files';
+import type { LocalPath } from '@/device/files';
 import { compressVideoToSize } from '@/device/videos/videos';
 import { compressForUpload } from '@/media/upload/uploadImage';
 import type { PostFile } from './postFiles';
 
 const MAX_VIDEO_MEGABYTES = 8;
+
+type RequiredServices = Pick<Services, 'device' | 'currentUser'>;
 
 /** The compression of one file. It starts immediately. */
 class Compression {
@@ -13,17 +15,19 @@ class Compression {
   progress = 0;
   private readonly abortController = new AbortController();
 
-  constructor(files: LocalFiles, file: PostFile) {
-    this.result = this.run(files, file);
+  constructor(services: RequiredServices, file: PostFile) {
+    this.result = this.run(services, file);
   }
 
   cancel(): void {
     this.abortController.abort();
   }
 
-  private async run(files: LocalFiles, { path, kind }: PostFile): Promise<Blob> {
-    const { signal } = this.abortController;
-    const file = await files.find(path);
+  private async run({ device, currentUser }: RequiredServices, { path, kind }: PostFile): Promise<Blob> {
+    // Stop on logout. The phone compresses only one video at a time, so the next user's videos would have to
+    // wait.
+    const signal = AbortSignal.any([this.abortController.signal, currentUser.session.signal]);
+    const file = await device.files.find(path);
     signal.throwIfAborted();
     if (!file) throw new Error('The file is no longer on the phone');
     const onProgress = (progress: number) => {
@@ -41,7 +45,7 @@ class Compression {
 export class MediaCompressor {
   private readonly compressions = new Map<LocalPath, Compression>();
 
-  constructor(private readonly services: Pick<Services, 'device'>) {}
+  constructor(private readonly services: RequiredServices) {}
 
   /** Starts compressing these files, and cancels all others. */
   compressOnly(files: readonly PostFile[]): void {
@@ -63,7 +67,7 @@ export class MediaCompressor {
     const { path } = file;
     const existing = this.compressions.get(path);
     if (existing) return existing.result;
-    const compression = new Compression(this.services.device.files, file);
+    const compression = new Compression(this.services, file);
     this.compressions.set(path, compression);
     compression.result.catch(() => {
       if (this.compressions.get(path) === compression) this.compressions.delete(path);

@@ -87,7 +87,7 @@ export class PostDraft {
 
   get snapshot(): StoredPostDraft {
     const { id, input, media, video, place, settings, checkInPlaceId } = this;
-    // `PostPublisher` has set these fields. Keep them, because the snapshot replaces the stored draft.
+    // `sendPost` has set these fields. Keep them, because the snapshot replaces the stored draft.
     const { arrived, sent } = this.restored ?? {};
     return {
       id,

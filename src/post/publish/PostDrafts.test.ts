@@ -4,8 +4,8 @@ import { PostPublicInfoSchema, PostVisible } from '@/api/schema/gen/feed/v1/feed
 import { type BanInfoItem, BanInfoItemSchema } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { postDraftsOf } from './PostDrafts';
-import { postPublisherOf } from './PostPublisher';
 import { type LeaveChoice, PublishController } from './PublishController';
+import { postSubmission } from './postSubmission';
 import {
   addTrimmedVideo,
   setUpPublishTests,
@@ -111,7 +111,7 @@ describe('a restored draft that turns out to be published already', () => {
     await leave();
     const reopened = await openPage();
     const info = create(PostPublicInfoSchema, { postId: 99 });
-    const reportPublished = () => postPublisherOf(services).onSuccess(reopened.draft.id, info);
+    const reportPublished = () => postSubmission.onSuccess!(services, reopened.draft.id, info);
     return { services, server, ...reopened, reportPublished };
   }
 

@@ -49,6 +49,13 @@ export function chosenPlace({ place }: Pick<StoredPostDraft, 'place'>): PickedLo
   return isChosen ? place : undefined;
 }
 
+/**
+ * Returns everything that the author can edit in a draft, to compare two versions. The place of a check-in is
+ * left out, because it depends on where the publish page was opened.
+ */
+export const contentOf = ({ id, arrived, sent, clubId, text, place, ...rest }: StoredPostDraft) =>
+  JSON.stringify([text.trim(), chosenPlace({ place }), rest]);
+
 /** A trimmed video and its cover, as files on the phone. */
 export interface StoredVideo {
   videoUrl: LocalPath;
@@ -79,6 +86,15 @@ export class PostDrafts {
   /** Saves a draft. Resolves to false if the phone's storage is full. */
   save(post: StoredPostDraft): Promise<boolean> {
     return this.write([...this.all.filter(({ id }) => id !== post.id), post]);
+  }
+
+  /**
+   * Saves a draft again, because the phone's storage may have been full before. Resolves to false if it still
+   * is.
+   */
+  async saveAgain(id: number): Promise<boolean> {
+    const post = this.find(id);
+    return post !== undefined && this.save(post);
   }
 
   async remove(id: number): Promise<void> {

@@ -18,9 +18,9 @@ import { findPosition, updatePosition } from './findPosition';
 import { MediaCompressor } from './MediaCompressor';
 import { MediaPicker } from './MediaPicker';
 import { PostDraft } from './PostDraft';
-import { type PostDrafts, postDraftsOf } from './PostDrafts';
-import { contentOf, postPublisherOf } from './PostPublisher';
+import { contentOf, type PostDrafts, postDraftsOf } from './PostDrafts';
 import { type PostFile, pendingUploads } from './postFiles';
+import { publishPost } from './postSubmission';
 
 /** The draft is saved at this interval while the user writes. */
 const AUTOSAVE_INTERVAL_MS = 1000;
@@ -156,8 +156,7 @@ export class PublishController implements PageController {
     if (this.state !== 'editing' || this.isLeaving || !draft.canSubmit) return;
     this.state = 'submitted';
     const place = draft.place ?? (position && { address: '', ...position });
-    const post = { ...draft.snapshot, place };
-    void postPublisherOf(services).publish({ post, media: draft.media, compressor });
+    void publishPost(services, { ...draft.snapshot, place }, compressor);
     this.page.close();
   }
 

@@ -5,7 +5,7 @@ import { AppWorld } from '@/test/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { MediaCompressor } from './MediaCompressor';
 import { PostDraft } from './PostDraft';
-import { postPublisherOf } from './PostPublisher';
+import { publishPost } from './postSubmission';
 
 let world: AppWorld;
 beforeEach(async () => {
@@ -30,8 +30,7 @@ it('publishing a post without a network shows a single message, which says that 
   );
   const draft = new PostDraft();
   draft.input.reset('晚安');
-  const compressor = new MediaCompressor(services);
-  await postPublisherOf(services).publish({ post: draft.snapshot, media: [], compressor });
+  await publishPost(services, draft.snapshot, new MediaCompressor(services));
   stopRecording();
   expect(toasts).toEqual([t('postKeptAsDraft')]);
 });

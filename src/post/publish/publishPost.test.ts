@@ -9,10 +9,11 @@ import { nextUpload, uploads } from '@/media/upload/fakeUploads';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { PostDraft } from './PostDraft';
 import { postDraftsOf } from './PostDrafts';
-import { postPublisherOf, postSubmission } from './PostPublisher';
+import { postSubmission } from './postSubmission';
 import { publishProgress } from './publishProgress';
 import {
   addTrimmedVideo,
+  fillStorage,
   refusal,
   setUpPublishTests,
   startPublishing,
@@ -78,7 +79,7 @@ describe('publishing a post', () => {
     const { services, server, openPage } = await startPublishing();
     const { page, draft, close, leave } = await openPage({ leaveChoice: 'save' });
     draft.input.reset('没地方了');
-    vi.spyOn(services.store, 'setString').mockResolvedValue(false);
+    fillStorage(services);
     await leave();
     expect(close).not.toHaveBeenCalled();
     expect(overlay.toast?.text).toBe(STORAGE_IS_FULL);
@@ -133,7 +134,7 @@ describe('a post whose upload fails', () => {
     const { services, addPhoto, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.setMedia([await addPhoto('a')]);
-    vi.spyOn(services.store, 'setString').mockResolvedValue(false);
+    fillStorage(services);
     await page.submit();
     (await nextUpload()).respond(503);
     (await nextUpload()).respond(503);
@@ -166,7 +167,7 @@ describe('a new post that gets no answer from the server', () => {
     const { services, server, openPage } = await startPublishing();
     const { page, draft } = await openPage();
     draft.input.reset('hello');
-    if (isStorageFull) vi.spyOn(services.store, 'setString').mockResolvedValue(false);
+    if (isStorageFull) fillStorage(services);
     server.error = unavailable;
     await page.submit();
     await vi.waitFor(() => expect(overlay.toast).toBeDefined());
@@ -209,7 +210,7 @@ describe('a new post that gets no answer from the server', () => {
     server.ownPosts.push({ postId: 98, content: 'hello', releaseTime: '刚刚' });
     const drafts = postDraftsOf(services);
     const draft = drafts.latest!;
-    void postPublisherOf(services).findExisting(draft.id, draft.id);
+    void postSubmission.findExisting(services, draft.id, draft.id);
     await drafts.save({ ...draft, text: 'hello!' });
     await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
   });

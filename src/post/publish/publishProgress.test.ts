@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { publishProgress } from './publishProgress';
+import { PublishProgress } from './publishProgress';
 
+let publishProgress: PublishProgress;
 beforeEach(() => {
   vi.useFakeTimers();
+  publishProgress = new PublishProgress();
 });
 afterEach(() => {
-  publishProgress.finishAll();
   vi.useRealTimers();
 });
 

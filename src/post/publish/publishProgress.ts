@@ -45,7 +45,7 @@ export class PostProgress {
 }
 
 /** The combined progress of all posts that are being published. */
-class PublishProgress {
+export class PublishProgress {
   private posts: PostProgress[] = [];
   private timer?: ReturnType<typeof setInterval>;
   /** The values of `progress` and `average` when the latest post was added. */
@@ -86,10 +86,6 @@ class PublishProgress {
     if (this.posts.some(({ value }) => value < 1)) return;
     this.posts = [];
     clearInterval(this.timer);
-  }
-
-  finishAll(): void {
-    for (const post of this.posts) this.finish(post);
   }
 
   private grow(): void {

@@ -111,6 +111,15 @@ export async function addTrimmedVideo({ device }: Services, draft: PostDraft) {
   return { videoUrl, coverUrl };
 }
 
+/** Fills the phone's storage. New values are then lost when the app closes. */
+export function fillStorage({ store }: Services): void {
+  const setString = store.setString.bind(store);
+  vi.spyOn(store, 'setString').mockImplementation(async (key, value) => {
+    await setString(key, value);
+    return false;
+  });
+}
+
 /** Waits until no post is being published. Some posts may have failed. */
 export const waitUntilIdle = () => vi.waitFor(() => expect(publishProgress.isActive).toBe(false));
 

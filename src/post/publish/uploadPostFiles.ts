@@ -3,7 +3,7 @@ import { UploadRefusal } from '@/device/fileTransfers';
 import { isTemporaryFailure } from '@/device/http';
 import { uploadCompressed, uploadVideo } from '@/media/upload/uploadImage';
 import type { MediaCompressor } from './MediaCompressor';
-import type { StoredPostDraft } from './PostDrafts';
+import type { PostDrafts, StoredPostDraft } from './PostDrafts';
 import { type PostFile, pendingUploads } from './postFiles';
 import type { PostProgress } from './publishProgress';
 
@@ -23,22 +23,25 @@ export class PostUploadError extends Error {
 }
 
 interface UploadOptions {
+  drafts: PostDrafts;
   compressor: MediaCompressor;
   progress: PostProgress;
   signal: AbortSignal;
-  /** Saves the post after each upload, so that a retry skips the uploaded files. */
-  onUploaded: (post: StoredPostDraft) => Promise<unknown>;
 }
 
 /**
- * Compresses the files of a post and uploads them one after the other. Skips those that are already uploaded.
+ * Compresses the files of a draft and uploads them one after the other. Skips those that are already uploaded.
+ * Resolves to the draft with the paths of the uploaded files.
  */
-export async function uploadPostFiles(post: StoredPostDraft, options: UploadOptions): Promise<void> {
-  const { progress, signal, onUploaded } = options;
-  const files = pendingUploads(post);
+export async function uploadPostFiles(
+  draft: StoredPostDraft,
+  options: UploadOptions,
+): Promise<StoredPostDraft> {
+  const { drafts, progress, signal } = options;
+  const files = pendingUploads(draft);
   const blobs = await compressFiles(files, options);
   const totalBytes = blobs.reduce((sum, { size }) => sum + size, 0);
-  let uploadedPaths = post.arrived;
+  let uploaded = draft;
   let uploadedBytes = 0;
   for (const [index, blob] of blobs.entries()) {
     const { path, kind } = files[index]!;
@@ -47,12 +50,14 @@ export async function uploadPostFiles(post: StoredPostDraft, options: UploadOpti
       progress.update('upload', (uploadedBytes + bytesOfFile) / totalBytes);
     };
     const uploadedPath = await uploadWithRetry(blob, kind, onProgress, signal);
-    uploadedPaths = { ...uploadedPaths, [path]: uploadedPath };
+    uploaded = { ...uploaded, arrived: { ...uploaded.arrived, [path]: uploadedPath } };
     uploadedBytes += blob.size;
     progress.update('upload', uploadedBytes / totalBytes);
     signal.throwIfAborted();
-    await onUploaded({ ...post, arrived: uploadedPaths });
+    // Save each upload, so that a retry skips it.
+    await drafts.save(uploaded);
   }
+  return uploaded;
 }
 
 async function compressFiles(
@@ -84,6 +89,7 @@ async function uploadWithRetry(
       : uploadCompressed(blob, kind, { onProgress, signal });
   };
   const retry = async (error: unknown) => {
+    signal.throwIfAborted();
     // The storage sometimes rejects credentials before they expire. The retry uses new credentials, so it
     // starts without a delay.
     const isRefused = error instanceof UploadRefusal;
