@@ -36,8 +36,8 @@ export const postSubmission: SubmissionKind<number, PostPublicInfo> = {
   name: 'post',
 
   /**
-   * Continues after a restart of the app, when the files must be compressed again. Before that, `publishPost`
-   * replaces this function.
+   * Continues a submission from an earlier session, so the files must be compressed again. For new posts,
+   * `publishPost` replaces this function.
    */
   async send(services, id) {
     const compressor = new MediaCompressor(services);
