@@ -8,7 +8,10 @@ export interface Caller {
   userId: number;
   token: string;
   language: Language;
-  /** Undefined if the device doesn't know or share its position. */
+  /**
+   * The last known position, which may be hours old. Undefined if the device doesn't know or share its
+   * position.
+   */
   position?: Position;
   /** False if the user has switched to another device: only the device in use sends its position. */
   sendsPosition?: boolean;

@@ -10,7 +10,7 @@ import type { Backend } from '../backend';
 import { type Caller, callerOf } from '../gateway/authentication';
 import { invalidArgument, permissionDenied } from '../gateway/errors';
 import { presentFields } from '../gateway/presentFields';
-import { cityAt, isPosition, positionOrUnknown } from '../places/regions';
+import { cityAt, positionOrUnknown } from '../places/regions';
 import { findSharable } from './permissions';
 import { filesOf, forwardOf, type Picture, type Post } from './posts';
 
@@ -65,8 +65,6 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
       const { images, video } = readMedia(request, caller.userId);
       if (isBlank(request.content) && images.length === 0 && !video)
         throw invalidArgument('内容不能为空', 'Write something first');
-      const authorPosition = isPosition(request) ? request : caller.position;
-      const city = authorPosition && cityAt(authorPosition.lat, authorPosition.lng);
       const post = posts.publish({
         author: caller.userId,
         content: request.content,
@@ -75,7 +73,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
         video,
         address: request.address,
         ...positionOrUnknown(request),
-        adminCode: city?.adminCode ?? '',
+        adminCode: cityAt(request.lat, request.lng)?.adminCode ?? '',
         clubId: request.clubId,
         hiddenInMap: request.hiddenInMap,
         freeDownload: request.freeDownload,

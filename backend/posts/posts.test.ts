@@ -7,6 +7,8 @@ import { DAY } from '../clock';
 import type { TestUser } from '../testBackend';
 import { TestPosts } from './testPosts';
 
+const shanghai = { lat: 31.2642, lng: 121.467 };
+
 let server: TestPosts;
 let anna: TestUser;
 let ben: TestUser;
@@ -58,6 +60,14 @@ describe('a feed', () => {
     };
     expect(await readFeed(ben, publishAndDelete)).toEqual(ids);
   });
+});
+
+test('a post without a position isn’t in the feed of the city where its author was last located', async () => {
+  server.backend.users.setPresence(anna.id, Date.now(), shanghai);
+  const postInShanghai = await server.publish(anna, shanghai);
+  await server.publish(anna);
+  const { list } = await server.postsAs(ben).getListByCodeAll({ code: '310000', size: 20 });
+  expect(list.map(({ postId }) => postId)).toEqual([postInShanghai]);
 });
 
 describe('a post', () => {
@@ -136,8 +146,7 @@ describe('a post', () => {
 });
 
 describe('the location of a post', () => {
-  const home = { lat: 31.2642, lng: 121.467 };
-  const nearHome = { lat: 31.2678, lng: 121.4702 };
+  const nearby = { lat: 31.2678, lng: 121.4702 };
   let stranger: TestUser;
   beforeEach(() => {
     stranger = server.createUser();
@@ -157,19 +166,19 @@ describe('the location of a post', () => {
     ['without an address', ''],
     ['with an address', 'Shanghai'],
   ])('is only approximate for a post %s', async (_, address) => {
-    const { inPost, onMap } = await positionsOf(await server.publish(anna, home));
-    expect(inPost).not.toEqual(home);
+    const { inPost, onMap } = await positionsOf(await server.publish(anna, shanghai));
+    expect(inPost).not.toEqual(shanghai);
     expect(onMap).toEqual(inPost);
-    const postNearby = await server.publish(anna, { ...nearHome, address });
+    const postNearby = await server.publish(anna, { ...nearby, address });
     expect(await positionsOf(postNearby)).toEqual({ inPost, onMap });
   });
 
   test('is hidden if the author excludes the post from the map', async () => {
-    expect(await positionsOf(await server.publish(anna, { ...home, hiddenInMap: true }))).toEqual(hidden);
+    expect(await positionsOf(await server.publish(anna, { ...shanghai, hiddenInMap: true }))).toEqual(hidden);
   });
 
   test('is hidden if the author has hidden themselves from the map', async () => {
-    const postId = await server.publish(anna, home);
+    const postId = await server.publish(anna, shanghai);
     await server.client(UserSetting, anna.token).updateUserSetting({ hiddenMap: true });
     expect(await positionsOf(postId)).toEqual(hidden);
   });

@@ -21,7 +21,7 @@ export interface Post {
   address: string;
   lat: number;
   lng: number;
-  /** The region in which the author published the post. */
+  /** The region in which the author published the post. Empty if the post has no position. */
   adminCode: string;
   hiddenInMap: boolean;
   clubId: number;
