@@ -10,5 +10,3 @@ export interface PickedLocation extends Position {
  * the user is.
  */
 export const hiddenLocation: PickedLocation = { address: '', latitude: 0, longitude: 0 };
-
-export const isHiddenLocation = ({ address, latitude }: PickedLocation) => !address && latitude === 0;

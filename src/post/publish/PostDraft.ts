@@ -7,13 +7,7 @@ import type { VideoPart } from '@/device/videos/videos';
 import type { PickedLocation } from '@/map/places/PickedLocation';
 import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { isBlank } from '@/ui_kit/text/isBlank';
-import {
-  chosenPlace,
-  type PostSettings,
-  type StoredPostDraft,
-  type StoredVideo,
-  settingsOf,
-} from './PostDrafts';
+import { type PostSettings, type StoredPostDraft, type StoredVideo, settingsOf } from './PostDrafts';
 import { type PostFile, postFilesOf } from './postFiles';
 
 const MAX_POST_LENGTH = 500;
@@ -113,7 +107,7 @@ export class PostDraft {
     this.input.reset(stored.text, stored.mentions);
     this.media = media;
     this.video = this.isVideo ? stored.video : undefined;
-    this.place = chosenPlace(stored);
+    this.place = stored.place;
     this.settings = settingsOf(stored);
   }
 

@@ -5,7 +5,7 @@ import { submissionsOf } from '@/app/sync/Submissions';
 import type { LocalPath } from '@/device/files';
 import type { GalleryAsset } from '@/device/gallery';
 import type { VideoPart } from '@/device/videos/videos';
-import { isHiddenLocation, type PickedLocation } from '@/map/places/PickedLocation';
+import type { PickedLocation } from '@/map/places/PickedLocation';
 import type { Mentions } from '@/ui_kit/richtext/parseRichText';
 
 export interface PostSettings {
@@ -29,6 +29,7 @@ export interface StoredPostDraft extends PostSettings {
   /** The gallery paths of the photos, in order, or of one video. */
   media: LocalPath[];
   video?: StoredVideo;
+  /** Undefined if the author hasn't chosen a place. The post then gets their position when it is published. */
   place?: PickedLocation;
   clubId?: number;
   /** Maps the local path of each uploaded file to its path on the server. */
@@ -41,20 +42,11 @@ export interface StoredPostDraft extends PostSettings {
 }
 
 /**
- * Returns the place that the author has chosen, including the choice to hide the location. Ignores a position
- * that the app added automatically, because that position may be outdated when the post is published again.
- */
-export function chosenPlace({ place }: Pick<StoredPostDraft, 'place'>): PickedLocation | undefined {
-  const isChosen = place !== undefined && (place.address !== '' || isHiddenLocation(place));
-  return isChosen ? place : undefined;
-}
-
-/**
  * Returns everything that the author can edit in a draft, to compare two versions. The place of a check-in is
  * left out, because it depends on where the publish page was opened.
  */
-export const contentOf = ({ id, arrived, sent, clubId, text, place, ...rest }: StoredPostDraft) =>
-  JSON.stringify([text.trim(), chosenPlace({ place }), rest]);
+export const contentOf = ({ id, arrived, sent, clubId, text, ...rest }: StoredPostDraft) =>
+  JSON.stringify([text.trim(), rest]);
 
 /** A trimmed video and its cover, as files on the phone. */
 export interface StoredVideo {

@@ -14,7 +14,7 @@ import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
 import { discardPost } from './discardPost';
-import { findPosition, updatePosition } from './findPosition';
+import { updatePosition } from './findPosition';
 import { MediaCompressor } from './MediaCompressor';
 import { MediaPicker } from './MediaPicker';
 import { PostDraft } from './PostDraft';
@@ -150,13 +150,11 @@ export class PublishController implements PageController {
   async submit(): Promise<void> {
     const { draft, services, compressor } = this;
     if (!(await this.checkPost())) return;
-    const position = draft.place ? undefined : await findPosition(services);
     // In the meantime, the user may have tapped twice or left the page, or `onRestoredDraftDeleted` may have
     // emptied it.
     if (this.state !== 'editing' || this.isLeaving || !draft.canSubmit) return;
     this.state = 'submitted';
-    const place = draft.place ?? (position && { address: '', ...position });
-    void publishPost(services, { ...draft.snapshot, place }, compressor);
+    void publishPost(services, draft.snapshot, compressor);
     this.page.close();
   }
 

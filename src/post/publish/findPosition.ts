@@ -1,9 +1,7 @@
 import type { LocationService } from '@/app/location/LocationService';
-import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
-import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 
-/** Submitting a post waits no longer than this for the user's position. */
+/** Publishing a post waits no longer than this for the user's position. */
 const TIMEOUT_MS = 2000;
 
 /** Locates the user if the app already has the permission. */
@@ -15,14 +13,10 @@ export async function updatePosition(location: LocationService): Promise<void> {
  * Returns the user's position for a new post. If the last known position is so old that the user may be in
  * another city, locates the phone first. Returns undefined if that takes too long.
  */
-export async function findPosition({
-  location,
-  reportError,
-}: Pick<Services, 'location' | 'reportError'>): Promise<Position | undefined> {
+export async function findPosition(location: LocationService): Promise<Position | undefined> {
   if (!location.positionInCity) {
     const timeout = new Promise<void>((resolve) => setTimeout(resolve, TIMEOUT_MS));
-    // Blocks the page. Otherwise, the user could edit or discard a post that is about to be published.
-    await new BlockingAction(reportError).run(() => Promise.race([updatePosition(location), timeout]));
+    await Promise.race([updatePosition(location), timeout]);
   }
   return location.positionInCity;
 }

@@ -2,7 +2,6 @@ import { describe, expect, it, vi } from 'vitest';
 import type { Services } from '@/app/services';
 import { LocationPickerController } from '@/map/places/LocationPickerController';
 import type { PickedLocation } from '@/map/places/PickedLocation';
-import { overlay } from '@/ui_kit/feedback/overlay';
 import { refusal, setUpPublishTests, startPublishing, waitUntilIdle } from './testPublishing';
 
 setUpPublishTests();
@@ -50,10 +49,10 @@ describe('a post without a chosen place', () => {
     await services.store.setBool('permission_location', true);
     const positionTime = Math.floor(Date.now() / 1000) - positionAgeSeconds;
     await services.store.setInt('location_time', positionTime);
-    const { page, draft } = await openPage();
+    const { page, draft, close } = await openPage();
     draft.input.reset('到了');
     await vi.advanceTimersByTimeAsync(0);
-    return { server, page };
+    return { server, page, close };
   }
 
   async function publishInBeijing(options: Parameters<typeof writeInBeijing>[0]) {
@@ -81,12 +80,10 @@ describe('a post without a chosen place', () => {
     expect(published).toMatchObject([{ lat: 0 }]);
   });
 
-  it('can’t be edited or discarded while the app waits for the position', async () => {
-    const { page } = await writeInBeijing({ positionAgeSeconds: 3600, locatingMs: 1000 });
-    const submitted = page.submit();
-    await vi.waitFor(() => expect(overlay.isBlocking).toBe(true));
-    await vi.advanceTimersByTimeAsync(1000);
-    await submitted;
+  it('doesn’t keep the publish page open until the phone is located', async () => {
+    const { page, close } = await writeInBeijing({ positionAgeSeconds: 3600, locatingMs: 60_000 });
+    await page.submit();
+    expect(close).toHaveBeenCalled();
     await waitUntilIdle();
   });
 });

@@ -3,10 +3,18 @@ import { type PostPublicInfo, PostPublicInfoSchema, PostType } from '@/api/schem
 import type { CurrentUserController } from '@/app/session/CurrentUserController';
 import { t } from '@/app/texts/texts';
 import type { GalleryAsset } from '@/device/gallery';
+import type { Position } from '@/device/positioning';
 import { type StoredPostDraft, settingsOf } from './PostDrafts';
 
-/** Creates the request that publishes a post. All its files must be uploaded already. */
-export function createPublishRequest(post: StoredPostDraft, media: readonly GalleryAsset[]) {
+/**
+ * Creates the request that publishes a post. All its files must be uploaded already. `position` is the
+ * position of the chosen place or of the author.
+ */
+export function createPublishRequest(
+  post: StoredPostDraft,
+  media: readonly GalleryAsset[],
+  position: Position | undefined,
+) {
   const { text, video, place, mentions, clubId } = post;
   const remotePaths = post.arrived ?? {};
   const images = media.map(({ path, width, height }) => ({ url: remotePaths[path]!, width, height }));
@@ -20,8 +28,8 @@ export function createPublishRequest(post: StoredPostDraft, media: readonly Gall
       videoUrl: remotePaths[video.videoUrl],
     },
     address: place?.address,
-    lat: place?.latitude,
-    lng: place?.longitude,
+    lat: position?.latitude,
+    lng: position?.longitude,
     ...settingsOf(post),
     clubId,
   };

@@ -4,6 +4,7 @@ import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Services } from '@/app/services';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
+import { findPosition } from './findPosition';
 import type { MediaCompressor } from './MediaCompressor';
 import { postDraftsOf } from './PostDrafts';
 import { pendingUploads } from './postFiles';
@@ -29,7 +30,8 @@ export async function sendPost(
   try {
     const { sent, ...post } = await uploadPostFiles(draft, { drafts, compressor, progress, signal });
     progress.update('publish', 0);
-    const request = createPublishRequest(post, await drafts.findMedia(post));
+    const position = post.place ?? (await findPosition(services.location));
+    const request = createPublishRequest(post, await drafts.findMedia(post), position);
     // If the server doesn't answer, the app later checks whether this version was published.
     await drafts.save({ ...post, sent: post });
     signal.throwIfAborted();
