@@ -74,7 +74,7 @@ export class CityTabController implements PageController {
 
   /** Finds the region where the user is. Asks for the location permission first if it is missing. */
   async locateUser(): Promise<void> {
-    if (await ensureLocationPermission(this.services)) await this.userRegion.locate();
+    if (await ensureLocationPermission(this.services, 'nearbyUsers')) await this.userRegion.locate();
   }
 
   /**

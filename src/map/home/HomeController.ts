@@ -125,7 +125,7 @@ export class HomeController implements PageController {
   }
 
   askForLocation(): void {
-    void ensureLocationPermission(this.services);
+    void ensureLocationPermission(this.services, 'nearbyUsers');
   }
 
   show(view: HomeView): void {

@@ -5,11 +5,13 @@ import { UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { t } from '@/app/texts/texts';
+import { openAppSettings } from '@/device/appSettings';
 import type { GalleryAsset } from '@/device/gallery';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { PublishController } from './PublishController';
 import { setUpPublishTests, startPublishing } from './testPublishing';
 
+vi.mock('@/device/appSettings', () => ({ openAppSettings: vi.fn() }));
 vi.mock('@/device/pictures/pictures', () => import('./fakePictures'));
 
 setUpPublishTests();
@@ -55,6 +57,17 @@ describe('the publish page', () => {
     page.onReopen({});
     await cachedReply(loadPlace);
     expect(page.checkInPlace).toBeUndefined();
+  });
+
+  it('opens the phone’s settings instead of the list of places if the user has refused the location permission', async () => {
+    const { services, openPage } = await startPublishing();
+    services.device.positioning.isAllowed = async () => false;
+    await services.store.setBool('permission_location', true);
+    const { page } = await openPage();
+    const topBefore = navigator.top;
+    await page.pickPlace();
+    expect(openAppSettings).toHaveBeenCalledOnce();
+    expect(navigator.top).toBe(topBefore);
   });
 
   it('blocks input while a cropped photo is being saved', async () => {

@@ -12,7 +12,7 @@ import { insertPickedMention, pickMentionOnAtSign } from '@/people/picker/insert
 import { showBanNotice } from '@/ui_kit/dialogs/showBanNotice';
 import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { showToast } from '@/ui_kit/feedback/overlay';
-import { explainPermission } from '@/ui_kit/permissions/ensurePermission';
+import { ensureLocationPermission } from '@/ui_kit/permissions/ensurePermission';
 import { discardPost } from './discardPost';
 import { updatePosition } from './findPosition';
 import { MediaCompressor } from './MediaCompressor';
@@ -110,7 +110,7 @@ export class PublishController implements PageController {
   }
 
   async pickPlace(): Promise<void> {
-    if (!(await explainPermission(this.services, 'nearbySpots'))) return;
+    if (!(await ensureLocationPermission(this.services, 'nearbySpots'))) return;
     const place = await pickLocation();
     if (place) this.draft.setPlace(place);
   }

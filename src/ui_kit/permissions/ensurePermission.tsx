@@ -85,14 +85,15 @@ export async function explainPermission(
 }
 
 /**
- * Asks for the location permission, so that the app can find people nearby. If the user has denied it before,
- * opens the phone's settings. Returns whether the app has the permission.
+ * Explains why the app needs the location permission and asks for it. If the user has denied it before, opens
+ * the phone's settings. Returns whether the app has the permission.
  */
 export async function ensureLocationPermission(
   services: Pick<Services, 'store' | 'location'>,
+  notice: 'nearbyUsers' | 'nearbySpots',
 ): Promise<boolean> {
   const { location } = services;
-  if (!(await explainPermission(services, 'nearbyUsers'))) return false;
+  if (!(await explainPermission(services, notice))) return false;
   if (await location.checkPermission()) return true;
   await openAppSettings();
   return location.checkPermission({ mayAsk: false });
