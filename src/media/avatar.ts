@@ -7,7 +7,9 @@ import { uploadImage } from './upload/uploadImage';
 const MAX_SIZE = { width: 750, height: 750 };
 
 /** Lets the user take or choose a photo and crop it to a square. Resolves to undefined if they cancel. */
-export async function pickAvatarPhoto(services: Pick<Services, 'store'>): Promise<LocalFile | undefined> {
+export async function pickAvatarPhoto(
+  services: Pick<Services, 'store' | 'currentUser'>,
+): Promise<LocalFile | undefined> {
   const picture = await pickPhoto(services);
   return picture && cropImageForUpload({ picture, maxSize: MAX_SIZE, isRound: true });
 }

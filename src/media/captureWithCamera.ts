@@ -7,7 +7,7 @@ import type { CameraOptions } from './camera/CameraController';
 
 /** Lets the user take a photo or video, and adds it to the gallery. Resolves to undefined if they cancel. */
 export async function captureWithCamera(
-  services: Pick<Services, 'store'>,
+  services: Pick<Services, 'store' | 'currentUser'>,
   options: CameraOptions = {},
 ): Promise<GalleryAsset | undefined> {
   const allowVideo = options.allowVideo && camera.canRecord;

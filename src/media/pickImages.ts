@@ -9,7 +9,7 @@ import type { AlbumOptions } from './album/AlbumController';
 
 /** Lets the user choose pictures or a video from the gallery. Resolves to an empty list if they cancel. */
 export async function pickImages(
-  services: Pick<Services, 'store'>,
+  services: Pick<Services, 'store' | 'currentUser'>,
   options: AlbumOptions,
 ): Promise<GalleryAsset[]> {
   if (!(await ensurePermission(services, 'album'))) return [];

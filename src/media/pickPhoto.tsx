@@ -6,7 +6,9 @@ import { type PhotoSource, PhotoSourceSheet } from './PhotoSourceSheet';
 import { pickImages } from './pickImages';
 
 /** Lets the user take a photo or choose one from the album. Resolves to undefined if they cancel. */
-export async function pickPhoto(services: Pick<Services, 'store'>): Promise<GalleryAsset | undefined> {
+export async function pickPhoto(
+  services: Pick<Services, 'store' | 'currentUser'>,
+): Promise<GalleryAsset | undefined> {
   const source = await showRoundedBottomSheet<PhotoSource>(<PhotoSourceSheet />);
   if (source === 'camera') return captureWithCamera(services);
   if (source === 'album') return (await pickImages(services, { max: 1 }))[0];

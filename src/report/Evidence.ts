@@ -16,7 +16,7 @@ export class Evidence {
   private readonly uploadedPaths = new Map<LocalPath, string>();
 
   constructor(
-    private readonly services: Pick<Services, 'store'>,
+    private readonly services: Pick<Services, 'store' | 'currentUser'>,
     { maxPictures = 3 } = {},
   ) {
     this.maxPictures = maxPictures;

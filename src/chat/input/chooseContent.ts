@@ -21,7 +21,7 @@ import { chooseContact } from '../contacts/chooseContact';
 // Each exported function lets the user choose something, and returns it as
 // the contents of new messages. If the user cancels, the list is empty.
 
-export type PickerServices = Pick<Services, 'store' | 'location' | 'reportError'>;
+export type PickerServices = Pick<Services, 'store' | 'currentUser' | 'location' | 'reportError'>;
 
 const MAX_FILES_AT_ONCE = 9;
 /** The user has to trim longer recordings. Videos from the album always open in the video editor. */

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { openAppSettings } from '@/device/appSettings';
 import { permissions } from '@/device/permissions';
@@ -57,6 +58,18 @@ describe('ensurePermission', () => {
     expect(await firstTap).toBe(true);
     expect(await secondTap).toBe(false);
     expect(await ensurePermission(services, 'cameraPhoto')).toBe(true);
+  });
+
+  it('returns false if the session ends while the phone’s permission dialog is open', async () => {
+    const { services } = await startTestApp({
+      preferences: { token: 'token-7', permission_camera_photo: true },
+    });
+    const answer = createDeferred<boolean>();
+    vi.mocked(permissions.camera).mockReturnValueOnce(answer.promise);
+    const isAllowed = ensurePermission(services, 'cameraPhoto');
+    await services.currentUser.logout();
+    answer.resolve(true);
+    expect(await isAllowed).toBe(false);
   });
 
   it('offers to open the phone’s settings if the user refuses the permission', async () => {

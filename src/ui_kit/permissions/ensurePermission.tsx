@@ -37,11 +37,18 @@ const pendingPurposes = new Set<Purpose>();
  * While a request is pending, repeated calls return false. Otherwise, a double tap could open the camera
  * twice.
  */
-export async function ensurePermission(services: RequiredServices, purpose: Purpose): Promise<boolean> {
+export async function ensurePermission(
+  services: Pick<Services, 'store' | 'currentUser'>,
+  purpose: Purpose,
+): Promise<boolean> {
   if (pendingPurposes.has(purpose)) return false;
   pendingPurposes.add(purpose);
+  const { currentUser } = services;
+  const { token } = currentUser;
   try {
-    return (await explainPermission(services, purpose)) && (await requestPermission(purpose));
+    const isAllowed = (await explainPermission(services, purpose)) && (await requestPermission(purpose));
+    // If the session has ended in the meantime, the caller must not open the camera on top of the login page.
+    return isAllowed && currentUser.token === token;
   } finally {
     pendingPurposes.delete(purpose);
   }
