@@ -173,6 +173,14 @@ async function logOut(page: Page) {
   await page.getByTestId('confirm_dialog').getByRole('button', { name: zh.logOut }).click();
 }
 
+it('the notification settings explain how to allow notifications if the browser blocks them', async () => {
+  const { page } = await signedInPhone();
+  await page.evaluate(() => Object.defineProperty(Notification, 'permission', { value: 'denied' }));
+  await openLink(page, '/me_setting_notify');
+  await buttonOn(page, 'setting_notify', zh.notificationsBlocked).click();
+  await page.getByText('浏览器的网站设置').waitFor();
+});
+
 it('a user can change the phone number and log in with the new one', async () => {
   const account = await newUser();
   const { page } = await signedInPhone({}, account);

@@ -13,8 +13,8 @@ export async function openAppSettings(): Promise<void> {
       ]),
       createElement('p', styles.detail, [
         inPhoneLanguage(
-          '点按地址栏左侧的图标，即可允许此网站使用相机、麦克风和位置信息。',
-          'Tap the icon on the left of the address bar to allow camera, microphone and location.',
+          '点按地址栏左侧的图标，即可允许此网站使用相机、麦克风、位置信息和通知。',
+          'Tap the icon on the left of the address bar to allow camera, microphone, location and notifications.',
         ),
       ]),
       createElement('footer', styles.answers, [done]),

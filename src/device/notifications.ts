@@ -24,6 +24,11 @@ export class Notifications {
     void findWorker().then((registration) => registration?.active?.postMessage('opened'));
   }
 
+  /** Whether the user has refused the permission. The browser doesn't ask them again. */
+  get areBlocked(): boolean {
+    return globalThis.Notification?.permission === 'denied';
+  }
+
   /** Asks the user at their next tap, because Firefox and Safari ignore requests at any other time. */
   async requestPermission(): Promise<boolean> {
     if (globalThis.Notification?.permission !== 'default') return isAllowed();

@@ -1,7 +1,9 @@
 import { observer } from 'mobx-react-lite';
+import { useServices } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { openAppSettings } from '@/device/appSettings';
 import { Page } from '@/ui_kit/layout/Page';
-import { RowCard } from '@/ui_kit/rows/Row';
+import { Row, RowCard } from '@/ui_kit/rows/Row';
 import { type SwitchRowData, SwitchRows } from './SwitchRows';
 
 const notices: SwitchRowData[] = [
@@ -15,8 +17,14 @@ const notices: SwitchRowData[] = [
 ];
 
 export default observer(function NotificationSettingsPage() {
+  const { notifications } = useServices();
   return (
     <Page title={t('notificationSettings')} background="gray" testId="setting_notify">
+      {notifications.areBlocked && (
+        <RowCard>
+          <Row title={t('notificationsBlocked')} onClick={openAppSettings} />
+        </RowCard>
+      )}
       <RowCard>
         <SwitchRows rows={notices} />
       </RowCard>
