@@ -3,8 +3,9 @@ import type { Services } from '../services';
 /**
  * How to submit something that must arrive exactly once, such as a post, a comment or a new place.
  *
- * `Submissions` calls `send`. If no answer arrives, it calls `findExisting`, and then `send` once more if the
- * item doesn't exist. The optional callbacks follow when the outcome is known:
+ * `Submissions` calls `send`, and once more if no answer arrives. Before it sends an input again, it calls
+ * `findExisting`, because an earlier attempt may have succeeded. The optional callbacks follow when the outcome
+ * is known:
  *
  * - The server has created the item: `onSuccess`.
  * - The server has refused the input: `rollback`.
