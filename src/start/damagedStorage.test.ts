@@ -13,7 +13,7 @@ const POST = 10;
 /** Reads each value that is stored as JSON. All readers return undefined if the value is missing. */
 const readers: Record<string, (services: Services) => unknown> = {
   choices: (services) => mutationQueueOf(services).pendingValue('like', POST),
-  answered_choices: (services) => mutationQueueOf(services).reconcile('like', POST, undefined, 0),
+  answered_choices: (services) => mutationQueueOf(services).userValue('like', POST),
   submissions: (services) => submissionsOf(services).hasPending || undefined,
   withheld_posts: (services) => postStoreOf(services).post(POST),
   post_drafts: (services) => postDraftsOf(services).latest,

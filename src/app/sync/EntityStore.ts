@@ -76,7 +76,7 @@ export class EntityStore<Id extends number | string, Entity extends object> {
     const latest = { ...reply };
     for (const [name, update] of this.optimisticUpdates) {
       const subject = id as Subject<MutationName>;
-      const userValue = this.mutationQueue.reconcile(name, subject, undefined, requestedAt);
+      const userValue = this.mutationQueue.userValue(name, subject, { since: requestedAt });
       if (userValue === undefined) continue;
       Object.assign(latest, update(userValue, { ...this.get(id), ...latest } as Entity));
     }

@@ -5,7 +5,7 @@ import { Post, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
 import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
-import { FROM_CACHE, nextTimestamp } from './logicalClock';
+import { nextTimestamp } from './logicalClock';
 import { MutationQueue } from './MutationQueue';
 
 const POST = 1;
@@ -102,7 +102,7 @@ it('a like is sent after a restart if the app was killed right after the tap', a
   tapLike(true);
   vi.clearAllTimers();
   const { mutationQueue } = restart();
-  expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(true);
+  expect(mutationQueue.userValue('like', POST, { since: nextTimestamp() })).toBe(true);
   await mutationQueue.flush();
   expect(calls).toEqual(['like']);
 });
@@ -241,8 +241,8 @@ it('a post is shown as liked again if the server refuses to remove the like', as
   deliverReply();
   await pass(0);
   expect(shownLikes).toEqual([true, false, true]);
-  expect(mutationQueue.reconcile('like', POST, false, requestedAt)).toBe(true);
-  expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(false);
+  expect(mutationQueue.userValue('like', POST, { since: requestedAt })).toBe(true);
+  expect(mutationQueue.userValue('like', POST, { since: nextTimestamp() })).toBeUndefined();
 });
 
 const USER = 3;
@@ -313,20 +313,20 @@ describe('a change that the server has confirmed', () => {
 
   it('stays visible after a restart until the server sends a newer value', async () => {
     const { mutationQueue } = (await restartAfterLike())();
-    expect(mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(true);
-    expect(mutationQueue.reconcile('like', POST, false, nextTimestamp())).toBe(false);
+    expect(mutationQueue.userValue('like', POST)).toBe(true);
+    expect(mutationQueue.userValue('like', POST, { since: nextTimestamp() })).toBeUndefined();
   });
 
   it('is kept on the phone for only a few days, as another device may change the value later', async () => {
     const restart = await restartAfterLike();
     vi.setSystemTime(Date.now() + 4 * DAY_MS);
-    expect(restart().mutationQueue.reconcile('like', POST, false, FROM_CACHE)).toBe(false);
+    expect(restart().mutationQueue.userValue('like', POST)).toBeUndefined();
   });
 });
 
 it('unblocking a user doesn’t restore an earlier follow', async () => {
   const { mutationQueue, restart } = start();
-  const restoredFollow = () => restart().mutationQueue.reconcile('follow', USER, undefined, FROM_CACHE);
+  const restoredFollow = () => restart().mutationQueue.userValue('follow', USER);
   await mutationQueue.mutate('follow', USER, { from: { isFollowing: false }, to: { isFollowing: true } });
   expect(restoredFollow()).toEqual({ isFollowing: true });
   await mutationQueue.mutate('block', USER, {
@@ -344,7 +344,7 @@ it('changing the cover picture doesn’t undo a recent change of the profile tex
     to: { intro: 'new here', backgroundImage: 'old.jpg' },
   });
   await mutationQueue.mutate('background', USER, { to: '' });
-  expect(restart().mutationQueue.reconcile('profile', USER, {}, FROM_CACHE)).toEqual({ intro: 'new here' });
+  expect(restart().mutationQueue.userValue('profile', USER)).toEqual({ intro: 'new here' });
 });
 
 it('an unsent like expires after a few days, but an unsent request to block a user doesn’t', async () => {

@@ -41,7 +41,10 @@ export class MutationQueue {
   private readonly pending: PendingMutations;
   /** The last request of each sequence (see `sequenceOf`). */
   private readonly inFlight = new Map<unknown, Promise<void>>();
-  /** The values after the server's latest answers, and the logical times of these answers. */
+  /**
+   * The values that the server has confirmed, or that were restored after it refused a change. `settledAt` is
+   * the logical time of the server's answer.
+   */
   private readonly settledValues = new Map<string, { value: unknown; settledAt: number }>();
   private readonly confirmed: ConfirmedMutations;
   private readonly listeners = new Map<MutationName, Set<Listener>>();
@@ -87,25 +90,29 @@ export class MutationQueue {
     this.pending.put(mutation);
     this.notify(mutation, value, 'pending');
     if (!isDebounced) await this.send(key);
-    return (this.pending.get(key) ?? this.settledValues.get(key))?.value === value;
+    return this.userValue(name, subject) === value;
   }
 
   /**
-   * Returns the value to show when a response contains `serverValue`: the user's own value if they have
-   * changed it since the request was sent, otherwise the server's value.
+   * Returns the value that the user has chosen, if the reply to a request that was sent at the time `since` may
+   * not contain it yet. Otherwise returns undefined, so that the reply's value is shown:
+   * `userValue('like', postId, { since: requestedAt }) ?? reply.like`.
+   *
+   * Without `since`, returns the latest value that this phone remembers. If the server has refused the user's
+   * change, returns the previous value.
    */
-  reconcile<Name extends MutationName, ServerValue>(
+  userValue<Name extends MutationName>(
     name: Name,
     subject: Subject<Name>,
-    serverValue: ServerValue,
-    requestedAt: number,
-  ) {
-    const key = keyOf({ name, subject });
-    const settled = this.settledValues.get(key);
-    const newer = this.pending.get(key) ?? (settled && settled.settledAt > requestedAt ? settled : undefined);
-    return newer ? (newer.value as Value<Name>) : serverValue;
+    { since = FROM_CACHE }: { since?: number } = {},
+  ): Value<Name> | undefined {
+    const pending = this.pendingValue(name, subject);
+    if (pending !== undefined) return pending;
+    const settled = this.settledValues.get(keyOf({ name, subject }));
+    return settled && settled.settledAt > since ? (settled.value as Value<Name>) : undefined;
   }
 
+  /** Returns the user's own value while the server hasn't confirmed or refused it. */
   pendingValue<Name extends MutationName>(name: Name, subject: Subject<Name>): Value<Name> | undefined {
     return this.pending.get(keyOf({ name, subject }))?.value as Value<Name> | undefined;
   }
@@ -154,8 +161,8 @@ export class MutationQueue {
   }
 
   /**
-   * Sends pending changes now, either all or those of the given
-   * kinds. Resolves when the server has answered or can't be reached.
+   * Sends pending changes now, either all or those of the given kinds. Resolves when the server has answered
+   * or can't be reached.
    */
   async flush(...kinds: MutationName[]): Promise<void> {
     const matching = this.pending.all.filter(({ name }) => kinds.length === 0 || kinds.includes(name));

@@ -91,6 +91,7 @@ function restoreMutation(stored: StoredMutation): PendingMutation {
     // JSON stores undefined as null.
     confirmedValue: confirmedValue ?? undefined,
     createdAt,
+    // The app may have been closed while it was sending the value.
     unconfirmedValues: unconfirmedValues ?? [value],
   };
 }

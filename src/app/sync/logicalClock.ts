@@ -1,8 +1,9 @@
 let time = 0;
 
 /**
- * Returns the next timestamp of a logical clock, which orders requests and user actions. Take a timestamp
- * before you send a request, so that the response can't override later changes.
+ * Returns a higher number each time. These timestamps tell whether the user changed something before or after a
+ * request was sent (a logical clock). Take a timestamp before you send a request, so that the response can't
+ * override later changes.
  */
 export const nextTimestamp = () => ++time;
 

@@ -125,7 +125,7 @@ export class ChatPartner {
     if (!info || signal.aborted) return false;
     runInAction(() => this.merge(info, requestedAt));
     im.users.markLoaded(channel.channelId);
-    const { stick: top, mute } = im.mutations.reconcile(channel.channelId, info, requestedAt);
+    const { stick: top, mute } = im.mutations.reconcileSettings(channel.channelId, info, requestedAt);
     await im.channels.saveChannel({ ...channel, top, mute, remoteExtra: info.extra });
     return true;
   }

@@ -1,5 +1,5 @@
 import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
-import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
+import { nextTimestamp } from '@/app/sync/logicalClock';
 import type { MutationQueue } from '@/app/sync/MutationQueue';
 import { serverNow } from '@/device/serverClock';
 import type { ChannelKey, ConversationRecord, MessageRecord } from '@/im/client/store/records';
@@ -12,13 +12,19 @@ const MAX_ECHO_DELAY_MS = 10_000;
 
 /**
  * Changes that the user makes to chats and messages: reading, recalling and deleting. Prevents outdated
- * server replies from undoing these changes.
+ * server replies from undoing these changes. Methods that receive a reply therefore also need `requestedAt`: a
+ * timestamp from `nextTimestamp`, taken before the request was sent.
  */
 export class ChatMutations {
   /** When the server confirmed that a chat was read on this device, by `channelId`. */
   private readonly readConfirmedAt = new Map<string, number>();
-  /** When the user last marked all chats as read, on the logical clock and in seconds since 1970. */
-  private allRead = { timestamp: 0, unixSeconds: 0 };
+  /** When the user last marked all chats as read. */
+  private allReadAt = {
+    /** From `nextTimestamp`, to compare with requests. */
+    timestamp: 0,
+    /** The server's time, to compare with messages. */
+    unixSeconds: 0,
+  };
 
   constructor(private readonly mutationQueue: MutationQueue) {
     mutationQueue.onSettled('read', (channelId) => this.readConfirmedAt.set(channelId, performance.now()));
@@ -50,7 +56,7 @@ export class ChatMutations {
 
   /** Marks the given chats as read. `extendMarkAllRead` does the same for chats that a running sync adds. */
   markAllRead(chats: readonly ConversationRecord[], reader: string): void {
-    this.allRead = { timestamp: nextTimestamp(), unixSeconds: Math.floor(serverNow() / 1000) };
+    this.allReadAt = { timestamp: nextTimestamp(), unixSeconds: Math.floor(serverNow() / 1000) };
     for (const chat of chats) void this.markRead(chat, chat.lastMsgSeq, reader);
   }
 
@@ -59,11 +65,10 @@ export class ChatMutations {
    * with newer messages stay unread.
    */
   extendMarkAllRead(infos: readonly ConversationInfo[], requestedAt: number, reader: string): void {
-    const { timestamp, unixSeconds } = this.allRead;
-    if (requestedAt > timestamp) return;
+    if (requestedAt > this.allReadAt.timestamp) return;
     for (const info of infos) {
-      const isCovered = Number(info.timestamp) <= unixSeconds;
-      if (info.unread > 0 && isCovered) void this.markRead(info, info.lastMsgSeq, reader);
+      const hasNewerMessages = Number(info.timestamp) > this.allReadAt.unixSeconds;
+      if (info.unread > 0 && !hasNewerMessages) void this.markRead(info, info.lastMsgSeq, reader);
     }
   }
 
@@ -83,21 +88,30 @@ export class ChatMutations {
    * Returns the chat's settings from a server reply, with the changes that the user has made since the
    * request.
    */
-  reconcile(channelId: string, { stick, mute }: { stick: boolean; mute: boolean }, requestedAt: number) {
+  reconcileSettings(
+    channelId: string,
+    { stick, mute }: { stick: boolean; mute: boolean },
+    requestedAt: number,
+  ) {
     return {
-      stick: this.mutationQueue.reconcile('top', channelId, stick, requestedAt),
-      mute: this.mutationQueue.reconcile('mute', channelId, mute, requestedAt),
+      stick: this.mutationQueue.userValue('top', channelId, { since: requestedAt }) ?? stick,
+      mute: this.mutationQueue.userValue('mute', channelId, { since: requestedAt }) ?? mute,
     };
   }
 
   /** Returns a chat from a sync reply, with the changes that the user has made since the request. */
   reconcileSync(info: ConversationInfo, requestedAt: number): ConversationInfo {
     const { channelId, unread, lastMsgSeq, offsetMsgSeq, messages } = info;
-    const clearedTo = Math.max(Number(offsetMsgSeq), this.seqClearedSince(requestedAt, channelId));
+    // Clearing and deleting a chat both hide its messages up to a sequence number.
+    const clearedTo = Math.max(
+      Number(offsetMsgSeq),
+      this.mutationQueue.userValue('clearing', channelId, { since: requestedAt }) ?? 0,
+      this.mutationQueue.userValue('deletion', channelId, { since: requestedAt }) ?? 0,
+    );
     const readTo = Math.max(clearedTo, this.readSeq(channelId));
     return {
       ...info,
-      ...this.reconcile(channelId, info, requestedAt),
+      ...this.reconcileSettings(channelId, info, requestedAt),
       unread: Math.min(unread, Math.max(0, lastMsgSeq - readTo)),
       offsetMsgSeq: BigInt(clearedTo),
       messages: messages.filter(({ messageSeq }) => messageSeq > clearedTo),
@@ -106,17 +120,6 @@ export class ChatMutations {
 
   /** Returns the sequence number of the newest message that the user has read on this device, or 0. */
   private readSeq(channelId: string): number {
-    return this.mutationQueue.reconcile('read', channelId, undefined, FROM_CACHE)?.newestSeq ?? 0;
-  }
-
-  /**
-   * Returns the sequence number of the newest message that the user has removed on this device since
-   * `timestamp`, by clearing or deleting the chat. Returns 0 if there is none.
-   */
-  private seqClearedSince(timestamp: number, channelId: string): number {
-    return Math.max(
-      this.mutationQueue.reconcile('clearing', channelId, undefined, timestamp) ?? 0,
-      this.mutationQueue.reconcile('deletion', channelId, undefined, timestamp) ?? 0,
-    );
+    return this.mutationQueue.userValue('read', channelId)?.newestSeq ?? 0;
   }
 }

@@ -136,9 +136,9 @@ export class Pins {
     const pin =
       this.list.find((known) => known.number === number) ??
       observable<Pin>({ number, city: '', isOn: false }, {}, { deep: false });
-    const position = toPosition(this.mutationQueue.reconcile('pinPlace', number, place, requestedAt));
-    const isOn = this.mutationQueue.reconcile('pinPower', number, valid, requestedAt);
-    return Object.assign(pin, { position, isOn, city });
+    const userPlace = this.mutationQueue.userValue('pinPlace', number, { since: requestedAt });
+    const isOn = this.mutationQueue.userValue('pinPower', number, { since: requestedAt }) ?? valid;
+    return Object.assign(pin, { position: toPosition(userPlace ?? place), isOn, city });
   }
 }
 

@@ -74,9 +74,10 @@ export class Replies implements PageController {
 
   /** Keeps the user's own like if it is newer than the server's value. */
   private reconcileLike({ postId, commentId, isLiking }: SdReply, requestedAt: number): boolean {
-    return commentId
-      ? this.mutationQueue.reconcile('commentLike', commentId, isLiking, requestedAt)
-      : this.mutationQueue.reconcile('like', postId, isLiking, requestedAt);
+    const userValue = commentId
+      ? this.mutationQueue.userValue('commentLike', commentId, { since: requestedAt })
+      : this.mutationQueue.userValue('like', postId, { since: requestedAt });
+    return userValue ?? isLiking;
   }
 
   openReply({ postId, commentId }: SdReply): Promise<boolean> {

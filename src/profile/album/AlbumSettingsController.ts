@@ -60,5 +60,5 @@ export class AlbumSettingsController implements PageController {
   };
 
   private readonly isAllowed = (userId: number) =>
-    this.mutationQueue.reconcile('albumAccess', userId, true, this.requestedAt);
+    this.mutationQueue.userValue('albumAccess', userId, { since: this.requestedAt }) ?? true;
 }

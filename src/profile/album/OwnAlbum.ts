@@ -62,8 +62,9 @@ export class OwnAlbum {
   merge(serverPaths: readonly string[], requestedAt: number): void {
     const serverKeys = new Set(serverPaths.map(photoKey));
     const isInAlbum = (path: string) => {
-      const serverValue = serverKeys.has(photoKey(path)) ? path : REMOVED;
-      return this.mutationQueue.reconcile('albumPhoto', photoKey(path), serverValue, requestedAt) !== REMOVED;
+      const key = photoKey(path);
+      const userValue = this.mutationQueue.userValue('albumPhoto', key, { since: requestedAt });
+      return userValue === undefined ? serverKeys.has(key) : userValue !== REMOVED;
     };
     const onServer = serverPaths.filter(isInAlbum).map((path) => ({ picture: path, serverPath: path }));
     const onlyHere = this.photos.filter(

@@ -170,7 +170,7 @@ export class ProfileEditController {
   }
 
   private merge(profile: GetInfoReply, requestedAt: number): void {
-    const newerChanges = this.mutationQueue.reconcile('profile', this.userId, {}, requestedAt);
+    const newerChanges = this.mutationQueue.userValue('profile', this.userId, { since: requestedAt });
     this.draft.setServerProfile(create(GetInfoReplySchema, { ...profile, ...newerChanges }));
     this.album.merge(profile.privateAlbum, requestedAt);
   }

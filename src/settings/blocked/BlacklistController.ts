@@ -72,9 +72,7 @@ export class BlacklistController implements PageController {
    */
   private isStillBlocked({ userId, isFromCache }: BlockedUser): boolean {
     if (this.people.get(userId).isBlocking) return true;
-    if (!isFromCache) return false;
-    // Returns the user's own later change if there is one, otherwise the cached value.
-    const cached = { isBlocking: true };
-    return this.mutationQueue.reconcile('block', userId, cached, FROM_CACHE).isBlocking === true;
+    const isUnblocked = this.mutationQueue.userValue('block', userId)?.isBlocking === false;
+    return isFromCache && !isUnblocked;
   }
 }

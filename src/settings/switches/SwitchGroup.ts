@@ -60,7 +60,7 @@ export class SwitchGroup {
     const { names, mutation } = this.source;
     const latest = names.map((name) => [
       name,
-      this.mutationQueue.reconcile(mutation, name, reply[name], requestedAt),
+      this.mutationQueue.userValue(mutation, name, { since: requestedAt }) ?? reply[name],
     ]);
     this.update(Object.fromEntries(latest));
     return true;
