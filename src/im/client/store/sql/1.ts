@@ -1,9 +1,18 @@
 export default /* sql */ `
--- The tables follow the IM protocol. The app doesn't use all of their columns: see tables.ts.
+-- The tables follow the IM protocol. The app doesn't use all of their columns: tables.ts lists those that it
+-- uses, and records.ts explains them in detail.
+--
+-- Times are in seconds since 1970. The channel_type is 1 for a private chat, 2 for a group, 4 for a community
+-- and 5 for a topic of a community.
+
 CREATE TABLE message (
+  -- The row id. It numbers the messages of all chats in the order in which this phone has stored them.
   client_seq INTEGER PRIMARY KEY,
+  -- The server's id.
   message_id TEXT NOT NULL DEFAULT '',
+  -- The server's number for the message in its chat: 1, 2, 3 and so on. 0 until the server has accepted it.
   message_seq INTEGER NOT NULL DEFAULT 0,
+  -- The position in the chat. Unlike message_seq, it also exists for unsent messages.
   order_seq INTEGER NOT NULL DEFAULT 0,
   timestamp INTEGER NOT NULL DEFAULT 0,
   from_uid TEXT NOT NULL DEFAULT '',
@@ -12,8 +21,10 @@ CREATE TABLE message (
   topic_id TEXT NOT NULL DEFAULT '',
   type INTEGER NOT NULL DEFAULT 0,
   content TEXT NOT NULL DEFAULT '',
+  -- 0: being sent, 1: sent, 2: failed. Other values are the server's reason for refusing the message.
   status INTEGER NOT NULL DEFAULT 0,
   voice_status INTEGER NOT NULL DEFAULT 0,
+  -- The id from the sender's app.
   client_msg_no TEXT NOT NULL DEFAULT '',
   setting INTEGER NOT NULL DEFAULT 0,
   is_deleted INTEGER NOT NULL DEFAULT 0,
@@ -43,6 +54,7 @@ CREATE INDEX message_sending ON message (status) WHERE status = 0;
 
 CREATE INDEX message_server_id ON message (message_id);
 
+-- Changes to messages after they were sent, such as recalls (revoke).
 CREATE TABLE message_extra (
   message_id TEXT PRIMARY KEY NOT NULL,
   channel_id TEXT NOT NULL DEFAULT '',
@@ -75,6 +87,7 @@ CREATE TABLE message_reaction (
   PRIMARY KEY (message_id, uid, emoji)
 );
 
+-- One row for each chat in the chat list.
 CREATE TABLE conversation (
   channel_id TEXT NOT NULL DEFAULT '',
   channel_type INTEGER NOT NULL DEFAULT 0,
@@ -90,6 +103,7 @@ CREATE TABLE conversation (
   PRIMARY KEY (channel_id, channel_type)
 );
 
+-- Not used.
 CREATE TABLE conversation_extra (
   channel_id TEXT NOT NULL DEFAULT '',
   channel_type INTEGER NOT NULL DEFAULT 0,
@@ -102,6 +116,7 @@ CREATE TABLE conversation_extra (
   PRIMARY KEY (channel_id, channel_type)
 );
 
+-- The names, pictures and settings of chats.
 CREATE TABLE channel (
   channel_id TEXT NOT NULL DEFAULT '',
   channel_type INTEGER NOT NULL DEFAULT 0,

@@ -8,7 +8,10 @@ export interface SchemaScript {
   sql: string;
 }
 
-/** Scripts run in this order. Never edit a released script: add a new one. */
+/**
+ * Scripts run in this order. Never edit a released script, except its comments, which `migrate` removes. Add a
+ * new script instead.
+ */
 export const schemaScripts: readonly SchemaScript[] = [
   { version: 1, sql: version1 },
   { version: 2, sql: version2 },
