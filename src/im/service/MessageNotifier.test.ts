@@ -3,6 +3,7 @@ import { systemAccounts } from '@/api/client/systemAccounts';
 import { User } from '@/api/client/user';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { t } from '@/app/texts/texts';
 import { conversationsOf } from '@/messages/conversations/ConversationList';
 import { blockListOf } from '@/people/BlockList';
@@ -37,7 +38,10 @@ beforeEach(async () => {
   await navigator.replaceAll('/');
   app = await world.startApp(ann);
 });
-afterEach(() => banners.dismiss('message'));
+afterEach(() => {
+  vi.useRealTimers();
+  banners.dismiss('message');
+});
 
 type BannerProps = { name: string; preview: { props: { text: string } }; onTap(): void };
 const banner = () => (banners.message?.content as { props: BannerProps } | undefined)?.props;
@@ -69,6 +73,18 @@ describe('the banner for a new message', () => {
     world.say(ben, ann, 'second');
     await untilSettled(2);
     expect(bannerText()).toBe('first');
+  });
+
+  it('shows the last of several missed messages, even if they arrive one after the other', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    for (const text of ['first', 'second', 'last']) {
+      const arrival = new Promise((resolve) => app.im.events.newMessages.add('test', resolve));
+      world.say(ben, ann, text);
+      await arrival;
+    }
+    vi.advanceTimersByTime(1000);
+    vi.useRealTimers();
+    await eventually(() => expect(bannerText()).toBe('last'));
   });
 
   it('opens the sender’s chat when it is tapped', async () => {
@@ -263,11 +279,7 @@ function openChat(): void {
   app.im.openChats.add(chatWith(ben), { onNewMessages() {} });
 }
 
-async function mute(): Promise<void> {
-  // The server doesn't know that the chat is muted, so an outstanding sync would change it back.
-  await eventually(() => expect(app.im.syncCount).toBeGreaterThan(0));
-  await app.im.channels.saveChannel({ ...chatWith(ben), mute: true });
-}
+const mute = () => mutationQueueOf(app.services).mutate('mute', ben.uid, { to: true });
 
 it.each<[string, { prepare: () => unknown; unread: number }]>([
   ['the chat is open', { prepare: openChat, unread: 1 }],

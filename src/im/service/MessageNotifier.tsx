@@ -27,6 +27,8 @@ import { previewText } from './previews';
 import { isWithPerson, systemChannelOf } from './systemChannels';
 
 const BANNER_DURATION_MS = 3000;
+/** After a reconnect, the missed messages arrive in several batches, usually within this time. */
+const DELIVERY_MS = 200;
 const CHAT_LINK = 'quonapp://convo/chat?';
 
 interface Sender {
@@ -43,6 +45,8 @@ interface Chats extends Pick<ImClient, 'conversations' | 'events' | 'messages'> 
 
 /** Announces messages that no open page shows: with a banner or, in the background, with a notification. */
 export class MessageNotifier {
+  /** New messages that `notifyNewest` hasn't looked at yet. */
+  private readonly batches: (readonly MessageRecord[])[] = [];
   /** The message in the last banner. */
   private announced?: MessageRecord;
 
@@ -102,7 +106,12 @@ export class MessageNotifier {
     const { signal } = this.services.currentUser.session;
     if (waitsForSync) await when(() => this.im.firstSync !== 'underway');
     if (signal.aborted) return;
-    const newestFirst = messages
+    this.batches.push(messages);
+    // There is room for only one banner, so wait for the other batches: they may contain a newer message.
+    if (!this.isAway) await new Promise((resolve) => setTimeout(resolve, DELIVERY_MS));
+    const newestFirst = this.batches
+      .splice(0)
+      .flat()
       .filter(({ extra, fromUid, flags }) => !extra.revoke && fromUid !== imUid && flags & MessageFlag.unread)
       .reverse()
       .sort((one, other) => other.timestamp - one.timestamp);
