@@ -1,6 +1,6 @@
 import type { MutationQueue } from '@/app/sync/MutationQueue';
-import type { ImClient } from '@/im/client/ImClient';
 import { ChannelType } from '@/im/client/store/records';
+import type { ImController } from './ImController';
 
 /**
  * Stores the user's changes to chats and messages in the phone's database, and undoes them there if the
@@ -8,9 +8,10 @@ import { ChannelType } from '@/im/client/store/records';
  */
 export function applyMutationsToDatabase(
   mutationQueue: MutationQueue,
-  { channels, conversations, messages }: Pick<ImClient, 'channels' | 'conversations' | 'messages'>,
+  im: Pick<ImController, 'channels' | 'markRead' | 'messages'>,
   reportError: (error: unknown) => void,
 ): void {
+  const { channels, messages } = im;
   // Until the server confirms a recall, the other users can still read the message.
   mutationQueue.onSettled('recall', (messageId, change) => {
     messages.saveMessageExtras([{ messageId, ...change }]).catch(reportError);
@@ -27,10 +28,11 @@ export function applyMutationsToDatabase(
     if (isBlocking || !imUid) return;
     messages.reopenRefused({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
   });
-  // The server doesn't count messages from blocked people as unread.
+  // Messages from blocked people don't count as unread. Mark them as read on the server, too, because it would
+  // count them again after an unblock.
   mutationQueue.onSettled('block', (_, { isBlocking, imUid }) => {
     if (!isBlocking || !imUid) return;
-    conversations.updateRedDot({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
+    im.markRead({ channelId: imUid, channelType: ChannelType.person }).catch(reportError);
   });
   for (const name of ['top', 'mute'] as const) {
     mutationQueue.subscribe(name, (channelId, isOn) => {

@@ -105,7 +105,7 @@ it.each<[string, unreadOnServer: number, (app: TestApp, channelId: string) => Pr
   expect(chat?.unread).toBe(unreadOnServer);
 });
 
-it('a chat has no unread messages after the user has blocked the other person', async () => {
+it('blocking a person marks their chat as read, also for phones that log in after an unblock', async () => {
   const app = await world.startApp(ann);
   world.say(ben, ann, 'hello');
   await eventually(() => expect(app.im.totalUnread).toBe(1));
@@ -113,6 +113,11 @@ it('a chat has no unread messages after the user has blocked the other person', 
   await eventually(() => expect(people.get(ben.id).imUid).toBe(ben.uid));
   await people.block(ben.id);
   await eventually(() => expect(app.im.totalUnread).toBe(0));
+
+  await mutationQueueOf(app.services).flush();
+  await people.unblock(ben.id);
+  const newPhone = await world.startApp(ann);
+  expect(await chatListOf(newPhone)).toEqual([{ channelId: ben.uid, text: 'hello', unreadCount: 0 }]);
 });
 
 it('a message that the phone hasn’t received stays unread when all chats are marked as read', async () => {
