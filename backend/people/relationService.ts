@@ -8,7 +8,7 @@ import { pageByNumber, pageOf } from '../gateway/pagination';
 import { announceUnfollowing } from '../notices/announcements';
 import { follow, removeFollower } from './follow';
 import { matchesName, userCard } from './userCard';
-import { isFindable } from './userStatus';
+import { isDeleted, isFindable } from './userStatus';
 
 const MENTIONS_PER_PAGE = 20;
 
@@ -25,8 +25,7 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
     links: { at: number; other: number }[],
     { last, size }: { last: number; size: number },
   ) => {
-    const existing = links.filter(({ other }) => users.get(other));
-    const page = pageOf(existing, ({ at }) => at, last, size);
+    const page = pageOf(links, ({ at }) => at, last, size);
     const list = page.list.map(({ other, at }) => ({
       ...userCard(backend, caller, users.getExisting(other)),
       at,
@@ -93,7 +92,12 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
     },
 
     getStatistics({ userId }) {
-      return { followingCount: follows.countFrom(userId), followerCount: follows.countTo(userId) };
+      // Unlike the lists, the counts leave out deleted users.
+      const isCounted = ({ other }: { other: number }) => !isDeleted(users.getExisting(other));
+      return {
+        followingCount: followedBy(userId).filter(isCounted).length,
+        followerCount: followersOf(userId).filter(isCounted).length,
+      };
     },
   };
 }

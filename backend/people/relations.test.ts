@@ -67,6 +67,18 @@ describe.each(waysToLeave)('a user who was %s', (_, removeBen) => {
     postId = await server.publish(anna);
   });
 
+  test('isn’t counted among the followers and the followed users', async () => {
+    const counts = async () => {
+      const statistics = await server.client(Relation, anna.token).getStatistics({ userId: anna.id });
+      return [statistics.followerCount, statistics.followingCount];
+    };
+    await server.follow(ben, anna);
+    await server.follow(anna, ben);
+    expect(await counts()).toEqual([1, 1]);
+    await removeBen();
+    expect(await counts()).toEqual([0, 0]);
+  });
+
   test('disappears from the list of received likes', async () => {
     const likers = async () => {
       const { list } = await server.client(Like, anna.token).getLikedList({ size: 20 });
