@@ -4,6 +4,7 @@ import { SnsCall } from '@/api/client/sns';
 import type { CallingUserInfo } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
 import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { type CallCountdown, callCountdownOf } from '@/paid/sparkle/CallCountdown';
 import { peopleOf } from '@/people/People';
 import { peopleListOptions } from '@/people/peopleListOptions';
@@ -26,6 +27,8 @@ export class RunningSparkles {
     );
     this.countdown = callCountdownOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+    // The server doesn't count blocked people.
+    mutationQueueOf(services).onSettled('block', this.reload);
   }
 
   load(): Promise<void> {
