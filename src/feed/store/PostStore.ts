@@ -208,6 +208,8 @@ export class PostStore {
     const { postId, sourceId } = forward;
     // The forwarded post can't be shown without the original post. Both will appear when a list loads them.
     if (!this.post(sourceId)) return;
+    // If the user forwards a post twice in a row, the server returns the first forward again.
+    if (this.forwards.get(postId)) return;
     runInAction(() => {
       this.adjustCount(sourceId, 'forwardCount', 1);
       this.forwards.merge(postId, forward);
