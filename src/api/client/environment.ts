@@ -40,6 +40,8 @@ export interface ApiSession {
    * position.
    */
   firstRegister: boolean;
+  /** What to tell the user if the server no longer accepts the token. */
+  readonly expiryMessage: string;
   /** Ends the session and shows the message on the login page. */
   logout(options: { message: string }): unknown;
 }

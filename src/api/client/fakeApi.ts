@@ -18,6 +18,7 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
     get requestSignal() {
       return new AbortController().signal;
     },
+    expiryMessage: 'loginExpired',
     logouts: [] as string[],
     logout: ({ message }: { message: string }) => session.logouts.push(message),
   };

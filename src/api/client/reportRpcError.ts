@@ -14,7 +14,6 @@ const TEXT_KEYS: Partial<Record<Code, string>> = {
   [Code.Aborted]: 'requestAborted',
   [Code.Unimplemented]: 'featureUnavailable',
   [Code.Unavailable]: 'serviceUnavailable',
-  [Code.Unauthenticated]: 'loginExpired',
 };
 
 /**
@@ -75,7 +74,8 @@ function isWorthReporting(error: ConnectError, text: string): boolean {
 }
 
 function textOf(error: ConnectError): string {
-  const { ui } = apiEnvironment();
+  const { session, ui } = apiEnvironment();
+  if (error.code === Code.Unauthenticated) return session.expiryMessage;
   // The server always sends this message in Chinese, because clients identify a ban by its text.
   if (isBan(error) && ui.language !== 'zh') return ui.text('accountSuspended');
   const key = TEXT_KEYS[isUnreachable(error) ? Code.Unavailable : error.code];

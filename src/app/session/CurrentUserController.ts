@@ -86,6 +86,10 @@ export class CurrentUserController implements ApiSession {
     return this.session.requestSignal;
   }
 
+  get expiryMessage(): string {
+    return t(this.isDeletionPending ? 'accountDeleted' : 'loginExpired');
+  }
+
   userKey<Suffix extends `_${string}`>(suffix: Suffix): `${number}${Suffix}` {
     return `${this.userId}${suffix}`;
   }

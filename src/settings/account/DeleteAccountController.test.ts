@@ -192,6 +192,7 @@ describe('deleting an account without a response from the server', () => {
     deletion.choose('leaveReasonPrivacy');
     await confirmDeletion(deletion);
     await sendOtherRequest();
+    expect(overlay.toast?.text).toBe(t('accountDeleted'));
     await untilLogoutExplained(t('accountDeleted'));
     expect(isLoggedIn()).toBe(false);
     expect(hasDraft()).toBe(false);
