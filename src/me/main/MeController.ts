@@ -74,8 +74,8 @@ export class MeController implements PageController {
 
   /** Updates the follower counts and the posts when the user returns to this tab. */
   async refresh(): Promise<void> {
-    const { profile, hasFailed } = this.home;
-    const isFirstLoadRunning = !profile.details && !hasFailed;
+    const { profile } = this.home;
+    const isFirstLoadRunning = !profile.details && !profile.hasFailed;
     if (!isFirstLoadRunning) await this.home.update();
   }
 

@@ -42,7 +42,7 @@ export default observer(function MePage() {
   const { home, scroller } = me;
   const { cover } = home;
   const { person } = home.profile;
-  useAutoRetry(home.hasFailed, home.load);
+  useAutoRetry(home.hasFailed, home.retry);
   useEffect(() => {
     requestIdleCallback(() => navigator.pages.preload('/me_friend_list'));
   }, []);

@@ -53,7 +53,7 @@ const Figures = observer(function Figures({ me: { home } }: { me: MeController }
   };
   return (
     <div className={styles.figures}>
-      {!details && !home.hasFailed && <FiguresSkeleton />}
+      {!details && !home.profile.hasFailed && <FiguresSkeleton />}
       {details && (
         <Figure
           count={details.likedCount}

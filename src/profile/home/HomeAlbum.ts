@@ -74,8 +74,9 @@ export class HomeAlbum {
    *
    * Call the returned function when another page or a photo covers this page.
    */
-  onPageVisible({ isVisiting }: { isVisiting: boolean }): Disposer {
-    if (this.coveredBy === 'page' && !isVisiting) this.checkAccess();
+  onPageVisible(): Disposer {
+    // If a link has led back to the page, the page is already fetching the profile.
+    if (this.coveredBy === 'page' && !this.profile.isVisiting) this.checkAccess();
     this.coveredBy = undefined;
     return () => {
       const cover = navigator.openLayers.findLast(({ kind }) => kind === 'page' || kind === 'viewer');

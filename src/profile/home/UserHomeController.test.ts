@@ -279,11 +279,17 @@ describe('the posts on a user’s page', () => {
     expect(server.calls).toEqual(['posts', 'homepage', 'posts']);
   });
 
-  it('make the page load again later if they fail to load', async () => {
+  it('are loaded again after a failure, without another visit to the profile', async () => {
     const { home, server } = await openTestHome();
     server.refusesPosts = true;
     await home.load();
     expect(home.hasFailed).toBe(true);
+
+    server.refusesPosts = false;
+    server.calls.length = 0;
+    await home.retry();
+    expect(home.hasFailed).toBe(false);
+    expect(server.calls).toEqual(['posts']);
   });
 
   it('are reloaded when the visitor follows the author, to include posts for followers', async () => {

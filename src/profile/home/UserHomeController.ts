@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, reaction } from 'mobx';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import { SingleFlight } from '@/app/SingleFlight';
@@ -28,8 +28,6 @@ import { UserProfile } from './UserProfile';
  * the profile just to be up to date.
  */
 export class UserHomeController implements PageController {
-  /** Whether a part of the page failed to load. The page then loads again automatically. */
-  hasFailed = false;
   readonly profile: UserProfile;
   readonly cover: HomeCover;
   readonly album: HomeAlbum;
@@ -39,10 +37,6 @@ export class UserHomeController implements PageController {
   readonly posts: PostStore;
   private readonly people: People;
   private readonly loading = new SingleFlight(() => this.loadAll());
-  /** Increases with every load, so that an earlier load that is still running can stop. */
-  private generation = 0;
-  /** Fetches the profile again after the page has been reopened. */
-  private readonly visiting = new SingleFlight(() => this.profile.visit());
 
   constructor(
     private readonly services: Services,
@@ -56,6 +50,11 @@ export class UserHomeController implements PageController {
     this.postList = authorPosts(services, this.profile);
     this.posts = postStoreOf(services);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** Whether a part of the page failed to load. `retry` then runs automatically. */
+  get hasFailed(): boolean {
+    return this.profile.hasFailed || this.postList.failed;
   }
 
   /** The photos and videos of the user's latest posts, except forwarded posts. */
@@ -84,14 +83,13 @@ export class UserHomeController implements PageController {
       // Updates the page when the user has edited their own profile.
       reaction(
         () => this.profile.isOwn && this.services.currentUser.profile,
-        () => void (this.hasFailed ? this.load() : this.profile.visit()),
+        () => void (this.profile.hasFailed ? this.load() : this.profile.visit()),
       ),
     ];
   }
 
   onVisible(): Disposer {
-    // If a link led back to this page, `onReopen` is already fetching the profile.
-    return this.album.onPageVisible({ isVisiting: this.visiting.isRunning });
+    return this.album.onPageVisible();
   }
 
   /**
@@ -121,25 +119,21 @@ export class UserHomeController implements PageController {
   }
 
   private async loadAll(): Promise<void> {
-    this.hasFailed = false;
-    this.generation++;
-    const { profile, services, generation } = this;
-    const isVisited = await profile.visit();
-    if (isVisited || profile.isUnavailable) profile.updateFootprints().catch(services.reportError);
-    if (profile.isUnavailable || generation !== this.generation) return;
-    runInAction(() => {
-      this.hasFailed = !isVisited;
-    });
+    await this.profile.visit();
+    if (this.profile.isUnavailable) return;
     await Promise.all([this.followCounts.load(), this.postList.refresh()]);
-    runInAction(() => {
-      this.hasFailed ||= this.postList.failed;
-    });
+  }
+
+  /** Loads what has failed. If only the posts are missing, the profile isn't visited again. */
+  async retry(): Promise<void> {
+    if (this.profile.hasFailed) await this.load();
+    else await this.postList.prependNew();
   }
 
   /** Loads only changes and new posts, or the whole page if it hasn't loaded completely yet. */
   async update(): Promise<void> {
-    if (this.hasFailed || this.loading.isRunning) return this.loading.run();
-    await Promise.all([this.visiting.run(), this.followCounts.load(), this.postList.prependNew()]);
+    if (this.profile.hasFailed || this.loading.isRunning) return this.loading.run();
+    await Promise.all([this.profile.visit(), this.followCounts.load(), this.postList.prependNew()]);
   }
 
   /** The server returns no posts of blocked users, so the user must be unblocked on the server first. */

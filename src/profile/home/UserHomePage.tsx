@@ -28,7 +28,7 @@ export default observer(function UserHomePage(props: PageProps<'/user_user_home'
   const scroller = useRef<HTMLDivElement>(null);
   const { profile, cover } = home;
   const { person, details, isOwn } = profile;
-  useAutoRetry(home.hasFailed, home.load);
+  useAutoRetry(home.hasFailed, home.retry);
   const openMenu = () =>
     void shareUser(profile.userId, { canViewOwnAlbum: details?.allowedAlbumPermission ?? false });
   return (
@@ -56,7 +56,8 @@ interface ContentProps {
 }
 
 const Content = observer(function Content({ home, scroller }: ContentProps) {
-  const { person, details, isUnavailable } = home.profile;
+  const { profile } = home;
+  const { person, details, isUnavailable } = profile;
   if (isUnavailable) return <ClosedProfile title={t('userUnavailable')} />;
   if (person.isBlocking) {
     return (
@@ -68,7 +69,9 @@ const Content = observer(function Content({ home, scroller }: ContentProps) {
     );
   }
   if (person.isBlocked) return <ClosedProfile title={t('heBlockedYou')} text={t('heBlockedYouNoPosts')} />;
-  if (!details) return home.hasFailed ? <FailedPlaceholder onRetry={home.load} waitsForTap /> : <Skeleton />;
+  if (!details) {
+    return profile.hasFailed ? <FailedPlaceholder onRetry={home.retry} waitsForTap /> : <Skeleton />;
+  }
   return (
     <div className={styles.profile}>
       <ProfileFacts details={details} />

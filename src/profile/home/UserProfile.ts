@@ -16,6 +16,10 @@ import { ownAlbumOf } from '../album/OwnAlbum';
 
 /** The profile on a user's page, as the signed-in user may see it. */
 export class UserProfile {
+  /** Whether the latest visit has failed. False while a new one is running. */
+  hasFailed = false;
+  /** The request for the profile, while it is running. Earlier requests no longer matter. */
+  private visiting?: Promise<boolean> = undefined;
   private hidesDistance = false;
   private readonly people: People;
   private readonly detailsStore: EntityStore<number, GetHomepageReply>;
@@ -81,6 +85,10 @@ export class UserProfile {
     return isCurrent ? fullSize : avatar;
   }
 
+  get isVisiting(): boolean {
+    return this.visiting !== undefined;
+  }
+
   /** False until the profile has loaded, because its owner may have forbidden saving pictures. */
   get canSavePictures(): boolean {
     return this.details?.preventSaveAvatarAlbum === false;
@@ -95,12 +103,25 @@ export class UserProfile {
   }
 
   /**
-   * Fetches the profile, and resolves to false if that fails. The server counts each request as a visit,
-   * which the profile's owner sees unless the visitor is incognito.
+   * Fetches the profile, and updates the user's footprints (the browsing history). The server counts each
+   * request as a visit, which the profile's owner sees unless the visitor is incognito.
    */
-  async visit(): Promise<boolean> {
-    const { mutationQueue } = this;
-    const { signal } = this.services.currentUser.session;
+  async visit(): Promise<void> {
+    const visiting = this.fetch();
+    this.visiting = visiting;
+    this.hasFailed = false;
+    const isLoaded = await visiting;
+    runInAction(() => {
+      if (this.visiting !== visiting) return;
+      this.visiting = undefined;
+      this.hasFailed = !isLoaded;
+    });
+  }
+
+  /** Resolves to false if the server can't be reached. */
+  private async fetch(): Promise<boolean> {
+    const { mutationQueue, services } = this;
+    const { signal } = services.currentUser.session;
     const { userId, shadowNumber: pinNumber } = this.page;
     // If the user has just turned on incognito mode, wait until the server has confirmed the change.
     await mutationQueue.flush('privacy');
@@ -110,8 +131,10 @@ export class UserProfile {
     const onMissing = () => this.people.patch({ userId, isDeleted: true });
     const reply = await User.getHomepage(userId, pinNumber, onMissing);
     // Another user may have logged in since. Their album and footprints must not contain this reply.
-    if (!reply || signal.aborted) return false;
-    this.merge(reply, requestedAt);
+    if (signal.aborted) return false;
+    if (reply) this.merge(reply, requestedAt);
+    if (!reply && !this.isUnavailable) return false;
+    this.updateFootprints().catch(services.reportError);
     return true;
   }
 
@@ -127,11 +150,8 @@ export class UserProfile {
     this.merge(this.isOwn ? cached : withoutPrivateContent(cached), FROM_CACHE);
   }
 
-  /**
-   * Adds the user to the footprints (the browsing history) after a visit, or removes them if their account
-   * was deleted.
-   */
-  async updateFootprints(): Promise<void> {
+  /** Adds the user to the footprints, or removes them if their account was deleted. */
+  private async updateFootprints(): Promise<void> {
     const { services, userId, person, details } = this;
     if (person.isDeleted) await removeFootprint(services, 'user', userId);
     if (this.isUnavailable || this.isOwn || !details) return;
