@@ -1,18 +1,22 @@
 import { Code, ConnectError } from '@connectrpc/connect';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
-import { PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+import { Post, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
+
 import { UserStatus } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
+import { openController } from '@/app/navigation/testPage';
 import type { Services } from '@/app/services';
 import { SessionScope } from '@/app/session/SessionScope';
 import { addFootprint, readFootprints } from '@/app/stores/footprints';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { relativeTimeText } from '@/app/timeLabels';
 import { syncServerClock } from '@/device/serverClock';
+import { AppWorld, eventually } from '@/test/testWorld';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import { deletedUserId, lockedAlbum, openTestHome, owner, signedInUser, unlockedAlbum } from './openTestHome';
 import { toggleFollow } from './toggleFollow';
+import { UserHomeController } from './UserHomeController';
 
 const HOUR_MS = 60 * 60_000;
 
@@ -213,6 +217,48 @@ describe('the page of another user', () => {
     expect(navigator.top?.kind).toBe('dialog');
     navigator.close(navigator.top!, false);
     await unfollowing;
+  });
+});
+
+describe('the number of likes that a user has received', () => {
+  /** Opens the page of a user who has published a post. */
+  async function openPageWithPost() {
+    const world = await AppWorld.start();
+    onTestFinished(() => world.end());
+    const [author, visitor] = [world.person('本'), world.person('安')];
+    const { postId } = await world.client(Post, author).publish({ content: '早上好' });
+    world.backend.reviews.decide('post', postId, true);
+    const { services } = await world.startApp(visitor);
+    const { controller: home } = openController(
+      () => new UserHomeController(services, { userId: author.id }),
+    );
+    await eventually(() => expect(home.posts.post(postId)).toBeDefined());
+    return {
+      world,
+      services,
+      home,
+      like: (isLiked: boolean) => home.posts.like(postId, isLiked),
+      likesReceived: () => home.profile.details?.likedCount,
+    };
+  }
+
+  it('includes the visitor’s new like immediately, and also after a reload', async () => {
+    const { home, like, likesReceived } = await openPageWithPost();
+    expect(likesReceived()).toBe(0);
+    like(true);
+    expect(likesReceived()).toBe(1);
+    await home.load();
+    expect(likesReceived()).toBe(1);
+    like(false);
+    expect(likesReceived()).toBe(0);
+  });
+
+  it('drops again if the server refuses the visitor’s like', async () => {
+    const { world, services, like, likesReceived } = await openPageWithPost();
+    world.backend.faults.add({ path: '/feed.v1.Post/LikePost', code: Code.FailedPrecondition });
+    like(true);
+    await mutationQueueOf(services).flush('like');
+    expect(likesReceived()).toBe(0);
   });
 });
 

@@ -72,7 +72,7 @@ export class UserHomeController implements PageController {
     void this.postList.restore();
     void this.load();
     return [
-      this.profile.end,
+      ...this.profile.ready(),
       this.cover.ready(),
       this.album.ready(),
       ...this.followCounts.ready(),

@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { cachedReply } from '@/api/client/cachedReply';
 import { User } from '@/api/client/user';
 import { type GetHomepageReply, UserStatus } from '@/api/schema/gen/user/v1/user_pb';
+import type { Disposer } from '@/app/navigation/Layer';
 import type { PageProps } from '@/app/navigation/routeTable';
 import type { Services } from '@/app/services';
 import { addFootprint, removeFootprint } from '@/app/stores/footprints';
@@ -10,6 +11,7 @@ import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
 import { photoKey } from '@/app/sync/photoKey';
 import { serverNow } from '@/device/serverClock';
+import { postStoreOf } from '@/feed/store/postStoreOf';
 import { type People, peopleOf } from '@/people/People';
 import type { Person } from '@/people/Person';
 import { ownAlbumOf } from '../album/OwnAlbum';
@@ -40,8 +42,14 @@ export class UserProfile {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  end(): void {
-    this.detailsStore.end();
+  ready(): Disposer[] {
+    return [
+      () => this.detailsStore.end(),
+      this.mutationQueue.subscribe('like', (postId, isLiked, state) => {
+        // A confirmed like was already counted while it was pending.
+        if (state !== 'confirmed') this.countLike(postId, isLiked);
+      }),
+    ];
   }
 
   get userId(): number {
@@ -123,8 +131,9 @@ export class UserProfile {
     const { mutationQueue, services } = this;
     const { signal } = services.currentUser.session;
     const { userId, shadowNumber: pinNumber } = this.page;
-    // If the user has just turned on incognito mode, wait until the server has confirmed the change.
-    await mutationQueue.flush('privacy');
+    // Send the user's pending likes first, so that the reply includes them. If the user has just turned on
+    // incognito mode, the server must know that, too.
+    await mutationQueue.flush('like', 'privacy');
     const isStillVisible = mutationQueue.pendingValue('privacy', 'StealthMode') === true;
     if (isStillVisible && !this.isOwn) return false;
     const requestedAt = nextTimestamp();
@@ -148,6 +157,14 @@ export class UserProfile {
     const hasServerAnswered = this.details !== undefined;
     if (!cached || cached.isBlocked || hasServerAnswered) return;
     this.merge(this.isOwn ? cached : withoutPrivateContent(cached), FROM_CACHE);
+  }
+
+  /** Updates the number of received likes without a visit. The server doesn't count likes on own posts. */
+  private countLike(postId: number, isLiked: boolean): void {
+    const { details, isOwn, userId } = this;
+    const isByProfileOwner = postStoreOf(this.services).post(postId)?.authorId === userId;
+    if (!details || isOwn || !isByProfileOwner) return;
+    this.detailsStore.patch(userId, { likedCount: details.likedCount + (isLiked ? 1 : -1) });
   }
 
   /** Adds the user to the footprints, or removes them if their account was deleted. */
