@@ -22,16 +22,16 @@ type Key = number | string;
 const toChanges = (value: PersonEntity) => value;
 
 /**
- * The user's changes that views show before the server confirms them, in the order in which they are applied.
+ * The user's changes to a relation, in the order in which they are applied before the server confirms them.
  * `block` comes last, so that it overrides a pending `follow`.
  */
-const optimisticUpdates = {
+const relationUpdates = {
   follow: toChanges,
   removeFollower: toChanges,
   alias: toChanges,
   block: toChanges,
 };
-type RelationMutation = keyof typeof optimisticUpdates;
+type RelationMutation = keyof typeof relationUpdates;
 
 /**
  * `merge` ignores these fields of cached replies. An outdated value could, for example, make a blocked person
@@ -72,10 +72,14 @@ export class People {
     private readonly currentUser: { readonly userId: number; readonly profile?: GetProfileReply },
     private readonly mutationQueue = new MutationQueue(),
   ) {
-    this.entities = new EntityStore(mutationQueue, optimisticUpdates, this.updatePerson);
+    this.entities = new EntityStore(
+      mutationQueue,
+      { ...relationUpdates, background: (backgroundImage) => ({ backgroundImage }) },
+      this.updatePerson,
+    );
     // A change from an earlier run of the app may still be pending, and concern a person who has no record
     // yet. Creating the record applies the change.
-    for (const name of Object.keys(optimisticUpdates) as RelationMutation[])
+    for (const name of Object.keys(relationUpdates) as RelationMutation[])
       mutationQueue.subscribe(name, (userId, { imUid }: PersonEntity) => this.merge({ userId, imUid }));
     this.disposeProfileSync = autorun(() => {
       if (!currentUser.profile?.userId) return;

@@ -5,7 +5,7 @@ import { usePeople } from '@/people/People';
 import { AppButton } from '@/ui_kit/buttons/AppButton';
 import { AppImage } from '@/ui_kit/images/AppImage';
 import styles from './BackgroundPanel.module.css';
-import { changeBackground, removeBackground, saveBackground } from './ownBackground';
+import { changeBackground, downloadBackground, removeBackground } from './ownBackground';
 
 interface BackgroundPanelProps {
   isOwn: boolean;
@@ -24,7 +24,7 @@ export const BackgroundPanel = observer(function BackgroundPanel({ isOwn, onClos
       {isOwn && backgroundImage && (
         <>
           <PanelButton onClick={() => removeBackground(services)}>{t('deleteIt')}</PanelButton>
-          <PanelButton onClick={() => saveBackground(services, backgroundImage)}>
+          <PanelButton onClick={() => downloadBackground(services, backgroundImage)}>
             {t('saveImage')}
           </PanelButton>
         </>

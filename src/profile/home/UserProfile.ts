@@ -34,7 +34,6 @@ export class UserProfile {
     this.people = peopleOf(services);
     this.mutationQueue = mutationQueueOf(services);
     this.detailsStore = new EntityStore<number, GetHomepageReply>(this.mutationQueue, {
-      background: (backgroundImage) => ({ backgroundImage }),
       // Leave out the avatar, because it is stored in `people`.
       profile: ({ avatar, ...changes }) => changes,
       albumAccess: (allowedAlbumPermission) => ({ allowedAlbumPermission }),

@@ -44,7 +44,7 @@ export async function removeBackground(services: Services): Promise<void> {
   });
 }
 
-export async function saveBackground(services: Services, picture: string): Promise<void> {
+export async function downloadBackground(services: Services, picture: string): Promise<void> {
   if (!(await ensurePermission(services, 'album'))) return;
   await saveToAlbum(services, async () => {
     const file = await services.openMedia(picture);
@@ -54,8 +54,8 @@ export async function saveBackground(services: Services, picture: string): Promi
 
 async function setBackground(services: Services, backgroundImage: string): Promise<void> {
   const { userId } = services.currentUser;
-  if (await mutationQueueOf(services).mutate('background', userId, { to: backgroundImage }))
-    peopleOf(services).patch({ userId, backgroundImage });
+  const from = peopleOf(services).get(userId).backgroundImage;
+  await mutationQueueOf(services).mutate('background', userId, { from, to: backgroundImage });
 }
 
 async function whileLoading({ reportError }: Services, work: () => Promise<void>): Promise<void> {
