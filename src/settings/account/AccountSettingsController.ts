@@ -100,7 +100,8 @@ export class AccountSettingsController implements PageController {
 
   private async link(account: LinkedAccount, linking: Promise<boolean>): Promise<void> {
     if (!(await linking)) return;
-    // The server has already linked the account. Here, `mutate` only updates the app and sends no request.
+    // The server has already linked the account, so this sends no request. But it updates the app, and cancels
+    // an earlier unlinking that the server hasn't received yet.
     await this.mutationQueue.mutate('linked', channels[account], { from: true, to: true });
   }
 

@@ -13,11 +13,11 @@ import { offerIncognito } from './offerIncognito';
 export default observer(function AccountSettingsPage() {
   const services = useServices();
   const close = useClose();
-  const account = usePageController(() => new AccountSettingsController(services));
-  useAutoRetry(account.hasFailed, account.load);
+  const settings = usePageController(() => new AccountSettingsController(services));
+  useAutoRetry(settings.hasFailed, settings.load);
   // Split the number, because the asterisks have a style of their own.
-  const [start = '', stars = '', end = ''] = account.maskedPhone.split(/(\*+)/);
-  const otherAccounts: [LinkedAccount, title: string, name: string][] = [
+  const [start = '', stars = '', end = ''] = settings.maskedPhone.split(/(\*+)/);
+  const otherAccounts: [account: LinkedAccount, title: string, name: string][] = [
     ['bindWechat', t('wechatAccount'), t('wechat')],
     ['bindQq', 'QQ', 'QQ'],
     ['bindApple', 'Apple', 'Apple'],
@@ -35,17 +35,17 @@ export default observer(function AccountSettingsPage() {
             </>
           }
         />
-        <Row title={t('changePhone')} onClick={account.changePhone} />
+        <Row title={t('changePhone')} onClick={settings.changePhone} />
         <Row title={t('changePassword')} onClick={() => openNamedRoute('/me_setting_password')} />
       </RowCard>
       <RowLabel>{t('otherLogins')}</RowLabel>
       <RowCard>
-        {otherAccounts.map(([link, title, name]) => (
+        {otherAccounts.map(([account, title, name]) => (
           <Row
-            key={link}
+            key={account}
             title={title}
-            value={account.isLinked(link) ? t('accountLinked') : undefined}
-            onClick={() => account.toggle(link, name)}
+            value={settings.isLinked(account) ? t('accountLinked') : undefined}
+            onClick={() => settings.toggle(account, name)}
           />
         ))}
       </RowCard>

@@ -58,20 +58,18 @@ export class DeleteAccountController implements PageController {
 
   /** Deletes the account after a last confirmation, unless the user is banned. */
   async delete(): Promise<void> {
-    const check = await this.action.run(async () => ({ ban: await this.services.bans.findActive() }));
+    const { reason } = this;
+    const { bans, currentUser } = this.services;
+    if (!reason) return;
+    const check = await this.action.run(async () => ({ ban: await bans.findActive() }));
     // The check failed, and the user has seen the error.
     if (!check) return;
     if (check.ban) return this.showBan(check.ban);
     const isSure = await showConfirmDialog({ title: t('tip'), content: t('deleteAccountSubmitQuestion') });
-    if (isSure) await this.action.run(() => this.deregister());
-  }
-
-  private async deregister(): Promise<void> {
-    const { reason, services } = this;
-    if (!reason) return;
+    if (!isSure) return;
     // The text field is hidden for the other reasons, but it may still contain text.
     const personalReason = reason === 'leaveReasonOther' ? this.otherReason : '';
-    await services.currentUser.deleteAccount(t(reason), personalReason);
+    await this.action.run(() => currentUser.deleteAccount(t(reason), personalReason));
   }
 
   private async showBan({ reason, isPermanent, endTime }: BanInfoItem): Promise<void> {
