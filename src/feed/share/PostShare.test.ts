@@ -25,7 +25,7 @@ it('sharing a post reloads the post first, to include a picture that has since b
 
   const sheet = new PostShare(services, postId);
   sheet.ready();
-  await eventually(() => expect(sheet.isShareable).toBe(true));
+  await eventually(() => expect(sheet.canSendToChats).toBe(true));
   const send = vi.spyOn(sheet.share.chats, 'send').mockResolvedValue(true);
   const sent = sheet.share.sendTo(peopleOf(services).get(recipient.id));
   const confirmDialog = navigator.top;

@@ -30,7 +30,7 @@ export class PostShare implements PageController {
     this.share = new ShareController(services, {
       createCard: () => createPostCard(this.post, this.posts),
       fetchLink: async () => (this.isPublic ? FeedPost.sharePost(postId) : undefined),
-      canShareLink: ({ image }) => this.isShareable && !isUnderReview(image),
+      canShareLink: ({ image }) => this.canSendToChats && !isUnderReview(image),
       explainRefusal: (link) => this.explainRefusal(link),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -50,7 +50,7 @@ export class PostShare implements PageController {
    * Whether the post can be sent to chats: it must be approved and visible to everyone. To share a link to the
    * post, the link's preview picture must be approved, too (see `canShareLink` above).
    */
-  get isShareable(): boolean {
+  get canSendToChats(): boolean {
     return this.post.status === PostStatus.NORMAL && this.isPublic && this.posts.isAvailable(this.postId);
   }
 
@@ -58,10 +58,7 @@ export class PostShare implements PageController {
     return this.post.visible === PostVisible.PUBLIC;
   }
 
-  /**
-   * Forwards the post to the user's own profile. Resolves to
-   * false if the user cancels, or if the post can't be forwarded.
-   */
+  /** Forwards the post to the user's own profile. Resolves to false if the user cancels or if that fails. */
   async forward(): Promise<boolean> {
     // A post can be forwarded under the same conditions as its link can be shared.
     if (!(await this.share.loadShareableLink())) return false;
@@ -95,7 +92,7 @@ export class PostShare implements PageController {
 }
 
 /** Creates the chat message that shows the post as a card. */
-export function createPostCard({ postId, authorId, content, images, video }: Post, { people }: PostStore) {
+function createPostCard({ postId, authorId, content, images, video }: Post, { people }: PostStore) {
   const author = people.get(authorId);
   const isVideo = Boolean(video?.videoUrl);
   return SharePostContent.create({

@@ -8,7 +8,7 @@ import { PostShare } from './PostShare';
 export const openPostShare = (postId: number) => showRoundedBottomSheet(<PostShareSheet postId={postId} />);
 
 const PostShareSheet = observer(function PostShareSheet({ postId }: { postId: number }) {
-  const { share, isShareable, forward } = usePageController((services) => new PostShare(services, postId));
+  const { share, canSendToChats, forward } = usePageController((services) => new PostShare(services, postId));
   const close = useClose();
   const forwardAndClose = async () => {
     if (await forward()) close();
@@ -22,7 +22,7 @@ const PostShareSheet = observer(function PostShareSheet({ postId }: { postId: nu
           isDimmed={!share.canShareLink}
           onClick={forwardAndClose}
         />
-        {isShareable && <ChatTiles share={share} />}
+        {canSendToChats && <ChatTiles share={share} />}
       </ShareRow>
       <ShareRow>
         <AppTiles share={share} />
