@@ -20,7 +20,7 @@ import { ownAlbumOf } from '../album/OwnAlbum';
 export class UserProfile {
   /** Whether the latest visit has failed. False while a new one is running. */
   hasFailed = false;
-  /** The request for the profile, while it is running. Earlier requests no longer matter. */
+  /** The latest request for the profile, while it is running. */
   private visiting?: Promise<boolean> = undefined;
   private hidesDistance = false;
   private readonly people: People;
@@ -125,7 +125,7 @@ export class UserProfile {
     });
   }
 
-  /** Resolves to false if the server can't be reached. */
+  /** Resolves to false if the server can't be reached, or doesn't know yet that the visitor is incognito. */
   private async fetch(): Promise<boolean> {
     const { mutationQueue, services } = this;
     const { signal } = services.currentUser.session;
