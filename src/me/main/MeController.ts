@@ -76,7 +76,7 @@ export class MeController implements PageController {
   async refresh(): Promise<void> {
     const { profile } = this.home;
     const isFirstLoadRunning = !profile.details && !profile.hasFailed;
-    if (!isFirstLoadRunning) await this.home.update();
+    if (!isFirstLoadRunning) await this.home.refresh();
   }
 
   private async loadPartner(): Promise<void> {

@@ -98,7 +98,7 @@ export class UserHomeController implements PageController {
    */
   onReopen(opened: PageProps<'/user_user_home'>): void {
     this.profile.setPage(opened);
-    void this.update();
+    void this.refresh();
   }
 
   toggleFollow(): Promise<void> {
@@ -131,7 +131,7 @@ export class UserHomeController implements PageController {
   }
 
   /** Loads only changes and new posts, or the whole page if it hasn't loaded completely yet. */
-  async update(): Promise<void> {
+  async refresh(): Promise<void> {
     if (this.profile.hasFailed || this.loading.isRunning) return this.loading.run();
     await Promise.all([this.profile.visit(), this.followCounts.load(), this.postList.prependNew()]);
   }
@@ -143,12 +143,12 @@ export class UserHomeController implements PageController {
     await this.load();
   }
 
+  /** Like `refresh`, but without a request for the profile, which its owner would see as a visit. */
   private refreshWithoutVisit(): void {
     // The Me tab already refreshes the signed-in user's own profile.
     const { userId, isOwn, isUnavailable } = this.profile;
     if (isOwn || isUnavailable) return;
-    // Hide the online status, because it may be outdated. To update it, the app would have to fetch the
-    // profile, which the owner sees as a visit.
+    // Hide the online status, because it may be outdated.
     this.people.merge({ userId, isOnline: false, onlineTime: '' });
     void this.followCounts.load();
     void this.postList.prependNew();
