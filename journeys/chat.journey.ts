@@ -13,6 +13,7 @@ import { openChat } from './support/openChat';
 import { openSharedChat } from './support/openSharedChat';
 import { signedInPhone } from './support/signIn';
 import { untilStill } from './support/untilStill';
+import { waitForUserPage } from './support/waitForUserPage';
 
 const SCREEN_HEIGHT = 812;
 
@@ -115,8 +116,9 @@ it('the message button on a profile returns to the open chat without losing unse
   await page.getByTestId('chat_text').tap();
   await page.keyboard.type('在的，我');
   await list.getByRole('button', { name: zh.avatar }).tap();
-  await page.getByTestId('user_home').getByText(zh.chatWithHim).tap();
-  await page.getByTestId('user_home').waitFor({ state: 'detached' });
+  const profile = await waitForUserPage(page);
+  await profile.getByText(zh.chatWithHim).tap();
+  await profile.waitFor({ state: 'detached' });
   await expectVisible(page.getByText('在的，我'));
   expect(await page.getByTestId('chat').count()).toBe(1);
 });

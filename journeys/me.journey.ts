@@ -10,6 +10,7 @@ import { newPost } from './support/posts';
 import { returnAfterHours } from './support/returnAfterHours';
 import { signedInPhone } from './support/signIn';
 import { untilStill } from './support/untilStill';
+import { waitForUserPage } from './support/waitForUserPage';
 
 async function openMe(page: Page) {
   await page.getByRole('button', { name: zh.meTab, exact: true }).tap();
@@ -31,7 +32,7 @@ it('the list of fans updates after a follow, an unfollow and a block', async () 
   await row.getByText(zh.mutualFollow).waitFor();
 
   await row.getByRole('button', { name: '南风' }).tap();
-  const home = page.getByTestId('user_home');
+  const home = await waitForUserPage(page);
   await home.getByTestId('follow').getByText(zh.mutualFollow).tap();
   await page.getByTestId('confirm_dialog').getByRole('button', { name: zh.confirm }).tap();
   await home.getByTestId('follow').getByText(zh.follow, { exact: true }).waitFor();

@@ -13,15 +13,14 @@ import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
 import { signedInPhone } from './support/signIn';
 import { untilStill } from './support/untilStill';
+import { waitForUserPage } from './support/waitForUserPage';
 
 /** The first demo account, whose profile has an avatar. */
 const DEMO_USER_ID = 1001;
 
 async function openHome(page: Page, userId: number) {
   await openLink(page, `quonapp://user?id=${userId}`);
-  const home = page.getByTestId('user_home').last();
-  await home.getByTestId('follow').waitFor();
-  return home;
+  return waitForUserPage(page);
 }
 
 it('a private album can be shared with another user and locked again', async () => {
