@@ -7,7 +7,6 @@ import zh from '@/app/texts/zh.json';
 import { control, gateway, newUser } from './support/backEnd';
 import { choosePicture } from './support/choosePicture';
 import { drag, moveFingers } from './support/drag';
-import { expectVisible } from './support/expectVisible';
 import { newVisitor } from './support/newVisitor';
 import { openLink } from './support/openLink';
 import { newPost } from './support/posts';
@@ -93,10 +92,9 @@ it('tapping a photo on a user’s page opens a gallery of all photos in the same
   const home = await openHome(page, author.userId);
   await home.getByTestId('his_posts').waitFor();
   await home.locator('[data-scroller]').evaluate((view) => view.scrollTo(0, view.scrollHeight));
-  // The last photos are rendered only after the scroll.
-  const lastPhoto = home.getByRole('button', { name: zh.image }).last();
-  await expectVisible(lastPhoto);
-  await lastPhoto.tap();
+  // The last photos are rendered only after the scroll. Until then, `last()` returns another photo.
+  await untilStill(page);
+  await home.getByRole('button', { name: zh.image }).last().tap();
   await page.getByTestId('viewer').getByText('9/9').waitFor();
 });
 
