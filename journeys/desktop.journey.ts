@@ -284,15 +284,18 @@ it('the Tab key reaches only the buttons of the photo viewer, not those of the p
   } while (!(await hasFocus(back)));
 });
 
-it('the Tab key can’t reach the payment buttons behind an open payment screen', async () => {
+it('the focus can’t leave an open payment screen, and returns to the payment button afterwards', async () => {
   const { page } = await signedInPhone(desktop);
   await openLink(page, '/me_vip_pop');
   const membershipPage = page.getByTestId('vip_pop');
   await membershipPage.getByRole('checkbox').click();
-  await membershipPage.getByRole('button', { name: zh.payWithAlipay }).press('Enter');
+  const payButton = membershipPage.getByRole('button', { name: zh.payWithAlipay });
+  await payButton.press('Enter');
   await page.getByTestId('vendor_screen').waitFor();
   await page.keyboard.press('Shift+Tab');
   expect(await hasFocus(membershipPage)).toBe(false);
+  await page.keyboard.press('Escape');
+  await expect.poll(() => hasFocus(payButton)).toBe(true);
 });
 
 it.each(['/convo_message_main', '/convo_message_belike'] as const)(

@@ -29,6 +29,7 @@ export function showVendorScreen<Result>(
       releaseBackButton();
       scrim.remove();
       setAppInert(false);
+      previousFocus?.focus({ preventScroll: true });
       // If `result` is a rejected promise, the caller gets its error.
       resolve(result);
     };
@@ -40,6 +41,7 @@ export function showVendorScreen<Result>(
       if (target === scrim && !screen.inert) void close();
     };
     getPhoneScreen().append(scrim);
+    const previousFocus = document.activeElement as HTMLElement | null;
     // Keep the focus in this screen, so that keyboard users don't continue in the app below it.
     setAppInert(true);
     scrim.tabIndex = -1;
