@@ -360,6 +360,16 @@ it('the mouse wheel scrolls the whole app if the window is too short', async () 
   await wheelTo(page.getByTestId('tab_me'), 3000);
 });
 
+it('a new user can agree to the terms without scrolling if the window is too short for the app', async () => {
+  const windowHeight = 400;
+  const { page } = await newPhone({ ...desktop, viewport: { width: 640, height: windowHeight } });
+  const quit = page.getByRole('button', { name: zh.disagreeAndQuit });
+  await quit.waitFor();
+  await untilStill(page);
+  const { y, height } = (await quit.boundingBox())!;
+  expect(y + height).toBeLessThanOrEqual(windowHeight);
+});
+
 it('the menu of a post opens inside the window if the window is too short for the app', async () => {
   const { postId } = await newPost('晚风');
   const windowHeight = 400;
