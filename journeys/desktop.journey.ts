@@ -323,6 +323,29 @@ it('the Tab key goes from the tab bar to the page of the selected tab', async ()
   expect(await hasFocus(posts)).toBe(true);
 });
 
+it('the arrow keys move the focus between the tabs of a page', async () => {
+  const { page } = await signedInPhone(desktop);
+  await page.getByTestId('tab_post').click();
+  const tabs = page.getByTestId('community_main').getByRole('tab');
+  await tabs.first().press('ArrowRight');
+  expect(await hasFocus(tabs.last())).toBe(true);
+  await page.keyboard.press('ArrowLeft');
+  expect(await hasFocus(tabs.first())).toBe(true);
+});
+
+it('the arrow keys move the focus through the menu of a message, and from its end back to its start', async () => {
+  const [ann, ben] = await Promise.all([newUser(), newUser()]);
+  await control('say', { from: ben.userId, to: ann.userId, text: '你好' });
+  const { page } = await signedInPhone(desktop, ann);
+  const messages = await openChat(page, ben);
+  await messages.getByRole('button', { name: zh.more }).press('Enter');
+  const actions = page.getByTestId('bubble_menu').getByRole('menuitem');
+  await page.keyboard.press('ArrowLeft');
+  expect(await hasFocus(actions.last())).toBe(true);
+  await page.keyboard.press('ArrowRight');
+  expect(await hasFocus(actions.first())).toBe(true);
+});
+
 it('a new post accepts typing without a click on its text field', async () => {
   const { page } = await signedInPhone(desktop);
   await page.getByTestId('tab_post').click();

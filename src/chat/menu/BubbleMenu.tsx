@@ -40,6 +40,7 @@ const OpenMenu = observer(function OpenMenu({ chat, message, bubble }: OpenMenuP
     <div
       ref={box}
       role="menu"
+      aria-orientation="horizontal"
       tabIndex={-1}
       className={styles.menu}
       data-testid="bubble_menu"

@@ -8,6 +8,7 @@ import { suppressAccidentalClicks } from '../gestures/doubleTaps';
 import { keepTapTarget } from '../gestures/keepTapTarget';
 import styles from './LayerStack.module.css';
 import { LayerView } from './LayerView';
+import { moveFocusOnArrowKeys } from './moveFocusOnArrowKeys';
 import { suppressHiddenScrollEvents } from './suppressHiddenScrollEvents';
 
 /** Renders all open pages, sheets and dialogs. Completely covered pages are hidden, but keep their state. */
@@ -17,6 +18,7 @@ export const LayerStack = observer(function LayerStack() {
   useEffect(keepTapTarget, []);
   useEffect(suppressHiddenScrollEvents, []);
   useEffect(goBackOnEscape, []);
+  useEffect(moveFocusOnArrowKeys, []);
   return layers.map((layer, index) => {
     const openLayersAbove = layers.slice(index + 1).filter(({ isClosed }) => !isClosed);
     const pageAbove = openLayersAbove.find(({ kind, view }) => kind === 'page' && view);
