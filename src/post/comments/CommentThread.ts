@@ -24,8 +24,13 @@ export class CommentThread {
   isLoading = false;
   /** The number of replies on the server when the comment was requested. */
   private readonly serverCount: number;
-  /** The ids of those replies from `serverCount` that this phone has: loaded ones and the user's own. */
+  /** The ids of the replies from `serverCount` that are loaded. */
   private loadedIds: readonly number[];
+  /**
+   * The ids of the replies that the user had written before the request. `serverCount` includes them, unless
+   * somebody else has deleted them.
+   */
+  private readonly earlierOwnIds: readonly number[];
   /** The cursor of the next page of replies. Undefined after the last page. */
   private nextCursor?: number = 0;
 
@@ -33,15 +38,14 @@ export class CommentThread {
   constructor(
     private readonly context: ThreadContext,
     info: CommentInfo,
-    private readonly requestedAt: number,
+    readonly requestedAt: number,
   ) {
     this.id = info.commentId;
     this.serverCount = info.subCount;
     context.comments.merge(this.id, createComment(info), requestedAt);
-    const firstIds = this.storeReplies(info.subList, requestedAt);
-    // The user's own replies may be missing from `info`, which contains only the first replies.
-    const ownReplies = context.ownReplies.in(this.id).filter(({ addedAt }) => addedAt <= requestedAt);
-    this.loadedIds = [...new Set([...ownReplies.map(({ id }) => id), ...firstIds])];
+    this.loadedIds = this.storeReplies(info.subList, requestedAt);
+    const earlierReplies = context.ownReplies.in(this.id).filter(({ addedAt }) => addedAt <= requestedAt);
+    this.earlierOwnIds = earlierReplies.map(({ id }) => id);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -56,8 +60,7 @@ export class CommentThread {
 
   /** The ids of the loaded replies. The user's own new ones come first. */
   get replyIds(): number[] {
-    const ownIds = this.context.ownReplies.in(this.id).map(({ id }) => id);
-    return [...new Set([...ownIds, ...this.loadedIds])];
+    return [...new Set([...this.newOwnIds, ...this.countedIds])];
   }
 
   /** The loaded replies, except for deleted ones and those by people who are hidden from lists. */
@@ -71,8 +74,15 @@ export class CommentThread {
    */
   get replyCount(): number {
     const { comments } = this.context;
-    const deletedIds = this.loadedIds.filter((id) => comments.get(id)!.isDeleted);
+    const deletedIds = this.countedIds.filter((id) => comments.get(id)!.isDeleted);
     return this.serverCount + this.newOwnIds.length - deletedIds.length;
+  }
+
+  /** The ids of the replies from `serverCount` that can be shown: the user's own and the loaded ones. */
+  private get countedIds(): number[] {
+    // Once all replies are loaded, an own reply that isn't among them has been deleted by somebody else.
+    const ownIds = this.earlierOwnIds.filter((id) => this.hasMore || this.loadedIds.includes(id));
+    return [...new Set([...ownIds, ...this.loadedIds])];
   }
 
   /** The ids of the replies that the user has written since the request. `serverCount` doesn't include them. */
@@ -99,8 +109,8 @@ export class CommentThread {
     runInAction(() => {
       this.isLoading = false;
       if (!page) return;
-      const countedIds = page.replyIds.filter((id) => !this.newOwnIds.includes(id));
-      this.loadedIds = [...new Set([...this.loadedIds, ...countedIds])];
+      const pageIds = page.replyIds.filter((id) => !this.newOwnIds.includes(id));
+      this.loadedIds = [...new Set([...this.loadedIds, ...pageIds])];
       this.nextCursor = page.nextCursor;
     });
   }
@@ -110,8 +120,11 @@ export class CommentThread {
    * example because the request failed.
    */
   async loadAsManyAs(earlier: CommentThread): Promise<void> {
+    // If the earlier version was complete, the user's own new replies count as well. Otherwise, they may be
+    // many pages below the loaded replies.
+    const { length } = earlier.hasMore ? earlier.loadedIds : earlier.replyIds;
     let hasLoadedReplies = true;
-    while (hasLoadedReplies && this.loadedIds.length < earlier.loadedIds.length) {
+    while (hasLoadedReplies && this.loadedIds.length < length) {
       const countBefore = this.loadedIds.length;
       await this.loadMore();
       hasLoadedReplies = this.loadedIds.length > countBefore;

@@ -26,10 +26,11 @@ setUpPostTests();
  * Fakes a server whose newest comment has the given replies. As on the real server, the list of comments
  * contains only two of them.
  */
-const serviceWithReplies = (replies: readonly object[]) => ({
+const serviceWithReplies = (replies: object[]) => ({
   getCommentList: () => ({
     list: [{ ...commentInfos[0]!, subCount: replies.length, subList: replies.slice(0, 2) }],
   }),
+  getCommentSubList: () => ({ list: replies }),
 });
 
 describe('the list of comments on a post', () => {
@@ -166,6 +167,19 @@ it('the user’s new reply stays visible even if a refresh doesn’t return the 
   expect(newReply()).toMatchObject({ content: '是的', releaseTime: '5小时前' });
 });
 
+it('the user’s new comment stays visible if the server answers an earlier request without it', async () => {
+  const response = createDeferred<object>();
+  const getCommentList = vi.fn(commentService.getCommentList!);
+  const { list, commentIds, sendComment } = await openLoadedPost({ service: { getCommentList } });
+  getCommentList.mockClear().mockReturnValueOnce(response.promise);
+  const refreshed = list.refresh();
+  await vi.waitFor(() => expect(getCommentList).toHaveBeenCalled());
+  await sendComment('早');
+  response.resolve({ list: commentInfos.slice(0, 3) });
+  await refreshed;
+  expect(commentIds()).toEqual([NEW_COMMENT_ID, 145, 144, 143]);
+});
+
 describe('the button that loads more replies', () => {
   it('stays visible while the server has more replies, even after a deletion', async () => {
     const { comments, list, repliesToFirst } = await openLoadedPost({
@@ -222,7 +236,7 @@ describe('when the user deletes a comment or reply', () => {
   it('the comment count stays correct if the server had already sent the user’s new, deleted reply', async () => {
     const replies: object[] = replyInfos.slice(0, 3);
     const { comments, list, commentAt, repliesToFirst, commentCount, sendComment } = await openLoadedPost({
-      service: { ...serviceWithReplies(replies), getCommentSubList: () => ({ list: replies }) },
+      service: serviceWithReplies(replies),
     });
     await sendComment('是的', commentAt(0));
     replies.push({ subCommentId: NEW_COMMENT_ID, user: self });

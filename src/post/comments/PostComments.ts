@@ -175,7 +175,25 @@ export class PostComments {
     const minLength = isFirst ? MIN_FULL_PAGE : 1;
     const hasNext = last !== 0 && list.length >= minLength;
     const items = list.map((info) => this.createThread(info, requestedAt));
-    return { items, nextCursor: hasNext ? last : undefined };
+    const page = { items, nextCursor: hasNext ? last : undefined };
+    if (isFirst) this.removeDeletedTopThreads(page, requestedAt);
+    return page;
+  }
+
+  /**
+   * Removes a thread from `topThreads` if the first page should contain it but doesn't, because somebody has
+   * deleted the comment on the server.
+   */
+  private removeDeletedTopThreads(
+    { items, nextCursor }: Page<CommentThread, number>,
+    requestedAt: number,
+  ): void {
+    // Newer comments come first and have higher ids.
+    const oldestId = nextCursor === undefined ? 0 : items.at(-1)!.id;
+    const isOnPage = ({ id }: CommentThread) => items.some((item) => item.id === id);
+    this.topThreads = this.topThreads.filter(
+      (thread) => thread.requestedAt > requestedAt || thread.id < oldestId || isOnPage(thread),
+    );
   }
 
   /** After a refresh, a thread loads as many replies as the user had loaded before. */
