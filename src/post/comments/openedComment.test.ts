@@ -1,161 +1,154 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Comment as CommentService, Post as PostService } from '@/api/schema/gen/feed/v1/feed_pb';
 import { createDeferred } from '@/app/createDeferred';
-import {
-  author,
-  commentInfos,
-  commentService,
-  failRequest,
-  NEW_COMMENT_ID,
-  NEWEST_COMMENT_ID,
-  openLoadedPost,
-  openTestPost,
-  POST_ID,
-  replyInfos,
-  self,
-  setUpPostTests,
-} from '../openTestPost';
+import { author, delayResponse, FakeCommentServer } from '../FakeCommentServer';
+import { failRequest, openLoadedPost, openTestPost, POST_ID, setUpPostTests } from '../openTestPost';
 
 setUpPostTests();
 
+/** The app loads this many comments at a time. */
+const PAGE_SIZE = 20;
 const HIGHLIGHT_MS = 2000;
 
-/** Comments on the first, second and third page of the list. */
-const FIRST_PAGE_COMMENT_ID = 140;
-const SECOND_PAGE_COMMENT_ID = 120;
-const THIRD_PAGE_COMMENT_ID = 101;
-/** Replies to the newest comment. The server sends the first replies together with the comment. */
-const FIRST_REPLY_ID = 212;
-const LAST_REPLY_ID = 201;
+/** Creates a server with an old comment below newer ones. */
+function createServerWithOldComment({ newerComments }: { newerComments: number }) {
+  const server = new FakeCommentServer();
+  const oldComment = server.addComment('去哪儿？');
+  server.addComments(newerComments, '早');
+  return { server, oldComment };
+}
 
 describe('a comment that the user opens from a notification', () => {
-  // A busy post has hundreds of pages of replies, so they are searched only if necessary.
-  it.each([
-    [
-      'is on the second page',
-      SECOND_PAGE_COMMENT_ID,
-      { threadId: SECOND_PAGE_COMMENT_ID, searchesReplies: false },
-    ],
-    [
-      'is a reply that has already loaded',
-      FIRST_REPLY_ID,
-      { threadId: NEWEST_COMMENT_ID, searchesReplies: false },
-    ],
-    ['is a reply on a later page', LAST_REPLY_ID, { threadId: NEWEST_COMMENT_ID, searchesReplies: true }],
-  ])('is highlighted at the top of the list if it %s', async (_, commentId, expected) => {
-    const { threadId, searchesReplies } = expected;
-    const { comments, commentIds, calls } = await openLoadedPost({ commentId });
-    await vi.waitFor(() => expect(comments.highlightedId).toBe(commentId));
-    expect(commentIds()[0]).toBe(threadId);
-    expect(new Set(commentIds()).size).toBe(commentIds().length);
+  it('moves from the second page to the top, and is highlighted for two seconds', async () => {
+    const { server, oldComment } = createServerWithOldComment({ newerComments: PAGE_SIZE });
+    const { comments, visibleTexts } = await openLoadedPost({ server, commentId: oldComment.id });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(oldComment.id));
+    expect(visibleTexts()).toEqual([['去哪儿？'], ...Array(PAGE_SIZE).fill(['早'])]);
     await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
     expect(comments.highlightedId).toBeUndefined();
-    expect(calls.includes('GetCommentSubList')).toBe(searchesReplies);
+  });
+
+  it('moves to the top together with its thread if it is a reply', async () => {
+    const server = new FakeCommentServer();
+    const question = server.addComment('去哪儿？');
+    const firstReply = server.addReply(question, '海边');
+    server.addReplies(question, 12, '山上');
+    server.addComment('早');
+    const { comments, visibleTexts } = await openLoadedPost({ server, commentId: firstReply.id });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(firstReply.id));
+    expect(visibleTexts()).toEqual([['去哪儿？', '海边', '山上'], ['早']]);
+    // The server sends the first replies with their comment. A busy post has hundreds of pages of other
+    // replies, so the app must not search them without need.
+    expect(server.getCommentSubList).not.toHaveBeenCalled();
+  });
+
+  it('is found even if it is a reply that the server sends only on request', async () => {
+    const server = new FakeCommentServer();
+    const question = server.addComment('去哪儿？');
+    server.addReplies(question, 12, '山上');
+    const lastReply = server.addReply(question, '海边');
+    const { comments, visibleTexts } = await openLoadedPost({ server, commentId: lastReply.id });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(lastReply.id));
+    expect(visibleTexts()).toEqual([['去哪儿？', '海边', '山上', '山上']]);
+  });
+
+  it.each([
+    ['first', { newerComments: 1 }],
+    ['second', { newerComments: PAGE_SIZE }],
+  ])('stays at the top after a refresh if it is on the %s page', async (_, { newerComments }) => {
+    const { server, oldComment } = createServerWithOldComment({ newerComments });
+    const { comments, list, visibleTexts } = await openLoadedPost({ server, commentId: oldComment.id });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(oldComment.id));
+    await list.refresh();
+    expect(visibleTexts()).toEqual([['去哪儿？'], ...Array(newerComments).fill(['早'])]);
   });
 
   it('isn’t searched for beyond the first two pages of comments', async () => {
-    const { comments, commentIds, calls } = await openLoadedPost({ commentId: THIRD_PAGE_COMMENT_ID });
-    await vi.waitFor(() => expect(commentIds()).toHaveLength(40));
+    const { server, oldComment } = createServerWithOldComment({ newerComments: 2 * PAGE_SIZE });
+    // The app must not search these replies either, because they are newer than the comment.
+    server.addReplies(server.comments[0]!, 12);
+    const { comments, list } = await openLoadedPost({ server, commentId: oldComment.id });
+    await vi.waitFor(() => expect(list.items).toHaveLength(2 * PAGE_SIZE));
     await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
     expect(comments.highlightedId).toBeUndefined();
-    expect(commentIds()).toEqual(commentInfos.slice(0, 40).map(({ commentId }) => commentId));
-    expect(calls).not.toContain('GetCommentSubList');
+    expect(list.items).toHaveLength(2 * PAGE_SIZE);
+    expect(server.getCommentSubList).not.toHaveBeenCalled();
   });
 
-  it('moves to the top of the list even if the comments load only after a retry', async () => {
-    const getCommentList = vi.fn(commentService.getCommentList!).mockImplementationOnce(failRequest);
-    const { list, commentIds } = await openTestPost({
-      commentId: FIRST_PAGE_COMMENT_ID,
-      service: { getCommentList },
-    });
+  it('moves to the top even if the comments load only after a retry', async () => {
+    const { server, oldComment } = createServerWithOldComment({ newerComments: PAGE_SIZE });
+    server.getCommentList.mockImplementationOnce(failRequest);
+    const { list, visibleTexts } = await openTestPost({ server, commentId: oldComment.id });
     await vi.waitFor(() => expect(list.failed).toBe(true));
     await list.refresh();
-    await vi.waitFor(() => expect(commentIds()[0]).toBe(FIRST_PAGE_COMMENT_ID));
+    await vi.waitFor(() => expect(visibleTexts()[0]).toEqual(['去哪儿？']));
   });
 
   it('isn’t searched for after the user has closed the post', async () => {
-    const firstPage = createDeferred();
-    const getCommentList = vi.fn<NonNullable<typeof commentService.getCommentList>>(async (...args) => {
-      await firstPage.promise;
-      return commentService.getCommentList!(...args);
-    });
-    const { lifecycle, list } = await openTestPost({
-      commentId: SECOND_PAGE_COMMENT_ID,
-      service: { getCommentList },
-    });
+    const { server, oldComment } = createServerWithOldComment({ newerComments: PAGE_SIZE });
+    const sendFirstPage = delayResponse(server.getCommentList);
+    const { lifecycle, list } = await openTestPost({ server, commentId: oldComment.id });
     lifecycle.end();
-    firstPage.resolve();
+    sendFirstPage();
     await vi.waitFor(() => expect(list.loaded).toBe(true));
     await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
-    expect(getCommentList).toHaveBeenCalledOnce();
+    expect(server.getCommentList).toHaveBeenCalledOnce();
   });
 
   it('isn’t highlighted before the post has loaded', async () => {
+    const server = new FakeCommentServer();
+    const comment = server.addComment('去哪儿？');
     const postResponse = createDeferred<object>();
     const { comments, list } = await openTestPost({
-      commentId: FIRST_PAGE_COMMENT_ID,
+      commentId: comment.id,
       backEnd: (router) => {
         router.service(PostService, { getDetail: () => postResponse.promise });
-        router.service(CommentService, commentService);
+        router.service(CommentService, server);
       },
     });
     await vi.waitFor(() => expect(list.loaded).toBe(true));
     await vi.advanceTimersByTimeAsync(HIGHLIGHT_MS);
     expect(comments.highlightedId).toBeUndefined();
     postResponse.resolve({ sourceId: POST_ID, author });
-    await vi.waitFor(() => expect(comments.highlightedId).toBe(FIRST_PAGE_COMMENT_ID));
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(comment.id));
   });
 });
 
 describe('tapping a comment notification while the post is already open', () => {
-  const NEW_REPLY_ID = 400;
-  const newReply = { subCommentId: NEW_REPLY_ID, user: author, content: '你也早' };
-
   it('shows the new reply to the user’s comment', async () => {
-    const replies: object[] = [];
-    const ownComment = { commentId: NEW_COMMENT_ID, author: self, subList: replies };
-    const { page, comments, list, sendComment } = await openLoadedPost({
-      service: { getCommentList: () => ({ list: [ownComment, ...commentInfos.slice(0, 3)] }) },
-    });
-    await sendComment('早');
-    replies.push(newReply);
-    page.onReopen({ postId: POST_ID, commentId: NEW_REPLY_ID });
-    await vi.waitFor(() => expect(comments.highlightedId).toBe(NEW_REPLY_ID));
-    expect(list.items).toMatchObject([
-      { id: NEW_COMMENT_ID, replyIds: [NEW_REPLY_ID] },
-      { id: 145, replyIds: [] },
-      { id: 144, replyIds: [] },
-      { id: 143, replyIds: [] },
-    ]);
+    const server = new FakeCommentServer();
+    server.addComment('早');
+    const { page, comments, sendComment, visibleTexts } = await openLoadedPost({ server });
+    await sendComment('去哪儿？');
+    const reply = server.addReply(server.comments[0]!, '海边');
+    page.onReopen({ postId: POST_ID, commentId: reply.id });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(reply.id));
+    expect(visibleTexts()).toEqual([['去哪儿？', '海边'], ['早']]);
   });
 
   it('shows new likes on the user’s reply', async () => {
-    const replies: object[] = [];
-    const comment = { ...commentInfos[0], subCount: 1, subList: replies };
-    const opened = await openLoadedPost({ service: { getCommentList: () => ({ list: [comment] }) } });
-    const { page, comments, commentAt, repliesToFirst, sendComment } = opened;
-    await sendComment('是的', commentAt(0));
-    replies.push({ subCommentId: NEW_COMMENT_ID, user: self, content: '是的', likeCount: 1 });
-    page.onReopen({ postId: POST_ID, commentId: NEW_COMMENT_ID });
-    await vi.waitFor(() => expect(comments.highlightedId).toBe(NEW_COMMENT_ID));
-    expect(repliesToFirst()).toMatchObject([{ id: NEW_COMMENT_ID, likeCount: 1 }]);
+    const server = new FakeCommentServer();
+    const question = server.addComment('去哪儿？');
+    const { page, comments, shown, sendComment } = await openLoadedPost({ server });
+    await sendComment('海边', question);
+    const ownReply = question.replies[0]!;
+    ownReply.likeCount = 1;
+    page.onReopen({ postId: POST_ID, commentId: ownReply.id });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(ownReply.id));
+    expect(shown(ownReply).likeCount).toBe(1);
   });
 
   it('highlights the new reply even if another reply was deleted', async () => {
-    const replies: object[] = replyInfos.slice(0, 2);
-    const { page, comments, commentAt, repliesToFirst, sendComment } = await openLoadedPost({
-      service: {
-        deleteComment: () => ({}),
-        getCommentList: () => ({
-          list: [{ ...commentInfos[0], subCount: replies.length, subList: replies.slice(0, 2) }],
-        }),
-        getCommentSubList: () => ({ list: replies }),
-      },
-    });
-    await sendComment('是的', commentAt(0));
-    await comments.remove(repliesToFirst()[0]!);
-    replies.push(newReply);
-    page.onReopen({ postId: POST_ID, commentId: NEW_REPLY_ID });
-    await vi.waitFor(() => expect(comments.highlightedId).toBe(NEW_REPLY_ID));
+    const server = new FakeCommentServer();
+    const question = server.addComment('去哪儿？');
+    const deletedReply = server.addReply(question, '山上');
+    server.addReply(question, '湖边');
+    const { page, comments, shown, sendComment, visibleTexts } = await openLoadedPost({ server });
+    await sendComment('公园', question);
+    await comments.remove(shown(deletedReply));
+    const newReply = server.addReply(question, '海边');
+    page.onReopen({ postId: POST_ID, commentId: newReply.id });
+    await vi.waitFor(() => expect(comments.highlightedId).toBe(newReply.id));
+    expect(visibleTexts()).toEqual([['去哪儿？', '公园', '湖边', '海边']]);
   });
 });

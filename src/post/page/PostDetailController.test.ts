@@ -11,15 +11,8 @@ import { readFootprints } from '@/app/stores/footprints';
 import { texts } from '@/app/texts/texts';
 import { relativeTimeText } from '@/app/timeLabels';
 import { peopleOf } from '@/people/People';
-import {
-  author,
-  commentInfos,
-  commentService,
-  guest,
-  openLoadedPost,
-  POST_ID,
-  setUpPostTests,
-} from '../openTestPost';
+import { author, FakeCommentServer, guest } from '../FakeCommentServer';
+import { openLoadedPost, POST_ID, setUpPostTests } from '../openTestPost';
 
 setUpPostTests();
 
@@ -28,7 +21,7 @@ it('a followers-only post and its comments appear as soon as the user follows th
   const restricted = { sourceId: POST_ID, author, visible: PostVisible.ONLY_FOLLOWERS };
   const complete = { ...restricted, content: '早', isFollowing: true };
   const isFollowing = () => followedIds.has(author.userId);
-  const { page, list, services } = await openLoadedPost({
+  const { page, services, visibleTexts } = await openLoadedPost({
     backEnd: (router) => {
       router.service(PostService, { getDetail: () => (isFollowing() ? complete : restricted) });
       router.service(Relation, {
@@ -38,14 +31,16 @@ it('a followers-only post and its comments appear as soon as the user follows th
         },
       });
       router.service(CommentService, {
-        getCommentList: () => ({ list: isFollowing() ? commentInfos.slice(0, 3) : [] }),
+        getCommentList: () => ({
+          list: isFollowing() ? [{ commentId: 1, author: guest, content: '好' }] : [],
+        }),
       });
     },
   });
   await vi.waitFor(() => expect(page.visibility).toBe('postHidden'));
   void peopleOf(services).follow(author.userId);
   await vi.waitFor(() => expect(page.post?.content).toBe('早'));
-  await vi.waitFor(() => expect(list.items).toHaveLength(3));
+  await vi.waitFor(() => expect(visibleTexts()).toEqual([['好']]));
 });
 
 it('a post is hidden while its author is blocked, and reappears after an unblock', async () => {
@@ -68,7 +63,7 @@ it('a post is reloaded from the server when the user unblocks its author', async
           return { sourceId: POST_ID, author, content: '早' };
         },
       });
-      router.service(CommentService, commentService);
+      router.service(CommentService, new FakeCommentServer());
     },
   });
   await vi.waitFor(() => expect(page.post?.content).toBe('早'));
@@ -137,7 +132,7 @@ it('a post that loads late isn’t added to the browsing history of the next use
   const { page, services } = await openLoadedPost({
     backEnd: (router) => {
       router.service(PostService, { getDetail: () => response });
-      router.service(CommentService, commentService);
+      router.service(CommentService, new FakeCommentServer());
     },
   });
   await vi.waitFor(async () => expect(await readFootprints(services, 'post')).toHaveLength(1));
@@ -156,7 +151,7 @@ it('reloading a post that is now private removes it from the browsing history', 
   const { page, services } = await openLoadedPost({
     backEnd: (router) => {
       router.service(PostService, { getDetail: () => detail });
-      router.service(CommentService, commentService);
+      router.service(CommentService, new FakeCommentServer());
     },
   });
   const readContents = async () => (await readFootprints(services, 'post')).map(({ content }) => content);

@@ -1,49 +1,37 @@
 import { describe, expect, it, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
-import {
-  COMMENT_COUNT,
-  commentInfos,
-  NEW_COMMENT_ID,
-  NEWEST_COMMENT_ID,
-  openLoadedPost,
-  POST_ID,
-  self,
-  setUpPostTests,
-} from '../openTestPost';
+import { FakeCommentServer } from '../FakeCommentServer';
+import { openLoadedPost, POST_ID, setUpPostTests } from '../openTestPost';
 import { FastReply } from './FastReply';
 
 setUpPostTests();
 
+/** Opens a post with the question to which the user replies from the list of notices. */
+async function openQuestion() {
+  const server = new FakeCommentServer();
+  const question = server.addComment('几点出发？');
+  const opened = await openLoadedPost({ server });
+  const reply = new FastReply(opened.services, POST_ID, question.id, () => {});
+  return { ...opened, question, reply };
+}
+
 describe('a quick reply from the list of notices', () => {
   it('appears on the post’s page if the page is still open', async () => {
-    const replies: object[] = [];
-    const { page, services, repliesToFirst } = await openLoadedPost({
-      service: {
-        getCommentList: () => ({
-          list: [{ ...commentInfos[0], subCount: replies.length, subList: replies }],
-        }),
-        publish({ content }) {
-          replies.push({ subCommentId: NEW_COMMENT_ID, content, user: self });
-          return { commentId: NEW_COMMENT_ID };
-        },
-      },
-    });
+    const { page, reply, visibleTexts } = await openQuestion();
     void navigator.openLayer({ kind: 'page', view: () => null, props: { postId: POST_ID } });
     navigator.top!.controller('', () => page);
-    const reply = new FastReply(services, POST_ID, NEWEST_COMMENT_ID, () => {});
     reply.write('七点出发');
     await reply.send();
-    await vi.waitFor(() => expect(repliesToFirst()).toMatchObject([{ content: '七点出发' }]));
+    await vi.waitFor(() => expect(visibleTexts()).toEqual([['几点出发？', '七点出发']]));
   });
 
   it.each([
     ['discarded when the user leaves the page', { hasExpired: false, storedText: undefined }],
     ['kept if the session expires while the user is writing', { hasExpired: true, storedText: '七点出发' }],
   ])('is %s', async (_, { hasExpired, storedText }) => {
-    const { services } = await openLoadedPost();
+    const { services, question, reply } = await openQuestion();
     const { currentUser, store } = services;
-    const key = currentUser.unsentKey('reply_text', POST_ID, NEWEST_COMMENT_ID);
-    const reply = new FastReply(services, POST_ID, NEWEST_COMMENT_ID, () => {});
+    const key = currentUser.unsentKey('reply_text', POST_ID, question.id);
     const disposers = reply.ready();
     reply.write('七点出发');
     if (hasExpired) await currentUser.logout({ message: '登录已过期' });
@@ -52,10 +40,10 @@ describe('a quick reply from the list of notices', () => {
   });
 
   it('increases the post’s comment count in the feeds', async () => {
-    const { services, commentCount } = await openLoadedPost();
-    const reply = new FastReply(services, POST_ID, NEWEST_COMMENT_ID, () => {});
+    const { reply, commentCount } = await openQuestion();
+    expect(commentCount()).toBe(1);
     reply.write('七点出发');
     await reply.send();
-    expect(commentCount()).toBe(COMMENT_COUNT + 1);
+    expect(commentCount()).toBe(2);
   });
 });

@@ -1,91 +1,82 @@
-import { Code, ConnectError } from '@connectrpc/connect';
 import { describe, expect, it, vi } from 'vitest';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import {
-  author,
-  commentService,
-  failRequest,
-  guest,
-  NEW_COMMENT_ID,
-  openLoadedPost,
-  POST_ID,
-  setUpPostTests,
-  type TestPostOptions,
-} from '../openTestPost';
+import { author, FakeCommentServer, guest } from '../FakeCommentServer';
+import { failRequest, openLoadedPost, POST_ID, setUpPostTests } from '../openTestPost';
 import { FastReply } from '../reply/FastReply';
 import { CommentDraft } from './CommentDraft';
 import { restoreSentDraft } from './CommentDraftStorage';
 
 setUpPostTests();
 
+/** The key under which the app stores the draft of the signed-in user. */
 const DRAFT_KEY = `7_comment_draft_${POST_ID}`;
 
-/** The second comment on the post. */
-const COMMENT_ID = 144;
+/** Creates a server with a comment to which the user can reply. */
+function createServerWithQuestion() {
+  const server = new FakeCommentServer();
+  return { server, question: server.addComment('去哪儿？') };
+}
 
 describe('the draft of a reply', () => {
-  /** Opens a post, starts a reply to a comment, and hides the panel. */
+  /** Opens a post, starts a reply to a question, and hides the panel. */
   async function startReply(text: string) {
-    const publish = vi.fn(commentService.publish!);
-    const { panel, commentAt, services } = await openLoadedPost({ service: { publish } });
-    await panel.open(commentAt(1));
+    const { server, question } = createServerWithQuestion();
+    const { panel, shown, services } = await openLoadedPost({ server });
+    await panel.open(shown(question));
     panel.draft.input.append(text);
     panel.hide();
-    return { panel, publish, storedDraft: services.store.getString(DRAFT_KEY) };
+    return { server, question, panel, storedDraft: services.store.getString(DRAFT_KEY) };
   }
 
   it('stays a reply to the same comment when the text field is closed and reopened', async () => {
-    const { panel, publish } = await startReply('是');
+    const { question, panel } = await startReply('海');
     await panel.open();
-    panel.draft.input.append('的');
+    panel.draft.input.append('边');
     await panel.send();
-    expect(publish.mock.lastCall![0]).toMatchObject({ content: '是的', replyId: COMMENT_ID });
+    expect(question.replies).toMatchObject([{ content: '海边' }]);
   });
 
   it('stays a reply to the same comment after a restart of the app', async () => {
-    const { publish, storedDraft } = await startReply('是');
-    const { panel } = await openLoadedPost({
-      service: { publish },
-      preferences: { [DRAFT_KEY]: storedDraft },
-    });
+    const { server, question, storedDraft } = await startReply('海边');
+    const { panel } = await openLoadedPost({ server, preferences: { [DRAFT_KEY]: storedDraft } });
     await panel.open();
     await panel.send();
-    expect(publish.mock.lastCall![0]).toMatchObject({ content: '是', replyId: COMMENT_ID });
+    expect(question.replies).toMatchObject([{ content: '海边' }]);
   });
 
   it('is discarded when its text is deleted, so that new text becomes a comment on the post', async () => {
-    const { panel, publish } = await startReply('不');
+    const { server, panel } = await startReply('不');
     await panel.open();
     panel.draft.input.deleteBackward();
     panel.draft.input.append('好看');
     await panel.send();
-    expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: 0 });
+    expect(server.comments).toMatchObject([{ content: '好看' }, { content: '去哪儿？', replies: [] }]);
   });
 });
 
 describe('the draft of a comment on the post', () => {
   /** Writes a comment, then opens the panel for a reply without typing anything. */
-  async function tapCommentByMistake(options: TestPostOptions = {}) {
-    const opened = await openLoadedPost(options);
-    const { panel, commentAt } = opened;
+  async function tapQuestionByMistake() {
+    const { server, question } = createServerWithQuestion();
+    const opened = await openLoadedPost({ server });
+    const { panel, shown } = opened;
     await panel.open();
     panel.draft.input.append('好看');
     panel.hide();
-    await panel.open(commentAt(1));
-    return opened;
+    await panel.open(shown(question));
+    return { ...opened, question };
   }
 
   it('stays a comment on the post if the user starts a reply but closes it without typing', async () => {
-    const publish = vi.fn(commentService.publish!);
-    const { panel } = await tapCommentByMistake({ service: { publish } });
+    const { server, panel } = await tapQuestionByMistake();
     panel.hide();
     await panel.open();
     await panel.send();
-    expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: 0 });
+    expect(server.comments).toMatchObject([{ content: '好看' }, { content: '去哪儿？', replies: [] }]);
   });
 
   it('stays a comment on the post if the user starts a reply but then leaves the page', async () => {
-    const { services, lifecycle } = await tapCommentByMistake();
+    const { services, lifecycle } = await tapQuestionByMistake();
     lifecycle.end();
     const stored = services.store.readJson(DRAFT_KEY, {});
     expect(stored).toMatchObject({ text: '好看' });
@@ -93,8 +84,9 @@ describe('the draft of a comment on the post', () => {
   });
 
   it('stays a comment on the post if it is restored while the user is opening a reply', async () => {
-    const { panel, commentAt, services } = await openLoadedPost();
-    await panel.open(commentAt(1));
+    const { server, question } = createServerWithQuestion();
+    const { panel, shown, services } = await openLoadedPost({ server });
+    await panel.open(shown(question));
     // After a restart, the app sends unsent comments in the background, and restores them if that fails.
     await restoreSentDraft(services, {
       key: DRAFT_KEY,
@@ -105,77 +97,79 @@ describe('the draft of a comment on the post', () => {
   });
 
   it('becomes the draft of a reply after a failed attempt to send the text as a reply', async () => {
-    const publish = vi.fn((_: { content: string }) => failRequest());
-    const { panel } = await tapCommentByMistake({ service: { publish } });
+    const { server, question, panel } = await tapQuestionByMistake();
+    server.publish.mockImplementationOnce(failRequest);
     await panel.send();
     panel.hide();
     await panel.open();
     await panel.send();
-    expect(publish.mock.lastCall![0]).toMatchObject({ content: '好看', replyId: COMMENT_ID });
+    expect(question.replies).toMatchObject([{ content: '好看' }]);
   });
 });
 
 describe('a reply to a deleted comment', () => {
-  const publish = ({ replyId }: { replyId: number }) => {
-    if (replyId) throw new ConnectError('该评论已删除', Code.NotFound);
-    return { commentId: NEW_COMMENT_ID };
-  };
+  /** Opens a post with a question that is then deleted by its author. The app doesn't know this yet. */
+  async function openPostWithDeletedQuestion() {
+    const { server, question } = createServerWithQuestion();
+    const opened = await openLoadedPost({ server });
+    server.delete(question);
+    return { ...opened, question };
+  }
 
   it('returns to the text field as a comment on the post when the server rejects the reply', async () => {
-    const { panel, commentIds, commentAt, sendComment } = await openLoadedPost({ service: { publish } });
-    await sendComment('是的', commentAt(1));
+    const { question, panel, visibleTexts, sendComment } = await openPostWithDeletedQuestion();
+    await sendComment('海边', question);
     expect(overlay.toast?.text).toBe('该评论已删除');
-    expect(commentIds()).not.toContain(COMMENT_ID);
-    expect(panel.draft.input.text).toBe('是的');
+    expect(visibleTexts()).toEqual([]);
+    expect(panel.draft.input.text).toBe('海边');
     expect(panel.recipientName).toBe(author.nickname);
   });
 
   it('can still be sent as a comment on the post after a restart of the app', async () => {
-    const { commentAt, services, sendComment } = await openLoadedPost({ service: { publish } });
-    await sendComment('是的', commentAt(1));
+    const { server, question, services, sendComment } = await openPostWithDeletedQuestion();
+    await sendComment('海边', question);
     const storedDraft = services.store.getString(DRAFT_KEY);
-    const { panel, commentIds } = await openLoadedPost({
-      service: { publish },
+    const { panel, visibleTexts } = await openLoadedPost({
+      server,
       preferences: { [DRAFT_KEY]: storedDraft },
     });
     await panel.open();
     await panel.send();
-    expect(commentIds()[0]).toBe(NEW_COMMENT_ID);
+    expect(visibleTexts()).toEqual([['海边']]);
     expect(panel.draft.isEmpty).toBe(true);
   });
 
   it('is sent as a comment on the post when the user taps Send a second time', async () => {
-    const { services } = await openLoadedPost({ service: { publish } });
+    const { question, services } = await openPostWithDeletedQuestion();
     const onSent = vi.fn();
-    const quickReply = new FastReply(services, POST_ID, 143, onSent);
+    const quickReply = new FastReply(services, POST_ID, question.id, onSent);
     quickReply.ready();
-    quickReply.write('是的');
+    quickReply.write('海边');
     await quickReply.send();
-    expect(quickReply.text).toBe('是的');
+    expect(quickReply.text).toBe('海边');
     expect(onSent).not.toHaveBeenCalled();
     await quickReply.send();
     expect(onSent).toHaveBeenCalledOnce();
   });
 
   it('becomes a comment on the post if the comment is deleted while the user is writing', async () => {
-    const { comments, panel, commentAt } = await openLoadedPost();
-    const comment = commentAt(1);
-    await panel.open(comment);
-    panel.draft.input.append('是的');
-    await comments.remove(comment);
+    const { server, question } = createServerWithQuestion();
+    const { comments, panel, shown } = await openLoadedPost({ server });
+    await panel.open(shown(question));
+    panel.draft.input.append('海边');
+    await comments.remove(shown(question));
     expect(panel.recipientName).toBe(author.nickname);
   });
 
   it('is saved as an unsent comment on the post, even if the user has closed the page', async () => {
-    const { services, lifecycle } = await openLoadedPost({ service: { publish } });
+    const { question, services, lifecycle } = await openPostWithDeletedQuestion();
     // Close the page. Otherwise, it would correct the restored draft itself.
     lifecycle.end();
-    const key = services.currentUser.unsentKey('comment_draft', POST_ID);
-    const draft = new CommentDraft(services, key);
-    draft.input.append('同意');
-    draft.setReplyTo({ id: 999 });
-    expect(await draft.send({ postId: POST_ID, replyId: 999, content: '同意' })).toBeUndefined();
-    expect(services.store.readJson(key, {})).toEqual({ text: '同意', mentions: {} });
+    const draft = new CommentDraft(services, DRAFT_KEY);
+    draft.input.append('海边');
+    draft.setReplyTo({ id: question.id });
+    expect(await draft.send({ postId: POST_ID, replyId: question.id, content: '海边' })).toBeUndefined();
+    expect(services.store.readJson(DRAFT_KEY, {})).toEqual({ text: '海边', mentions: {} });
   });
 });
 

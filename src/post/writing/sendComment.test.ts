@@ -1,41 +1,29 @@
 import { describe, expect, it, vi } from 'vitest';
-import { makeCommentSubInfo } from '@/api/client/feedRecords';
 import { UserBanType } from '@/api/schema/gen/user/v1/user_pb';
 import { createDeferred } from '@/app/createDeferred';
 import { navigator } from '@/app/navigation/Navigator';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import {
-  author,
-  COMMENT_COUNT,
-  commentInfos,
-  commentService,
-  failRequest,
-  guest,
-  NEW_COMMENT_ID,
-  openLoadedPost,
-  POST_ID,
-  replyInfos,
-  self,
-  setUpPostTests,
-} from '../openTestPost';
+import { FakeCommentServer, guest } from '../FakeCommentServer';
+import { failRequest, openLoadedPost, POST_ID, setUpPostTests } from '../openTestPost';
 import { PostDetailController } from '../page/PostDetailController';
 
 setUpPostTests();
 
 describe('sending a comment', () => {
   it('adds the comment at the top of the list and deletes the draft', async () => {
-    const { panel, commentCount, commentIds, tables, sendComment } = await openLoadedPost();
+    const server = new FakeCommentServer();
+    server.addComment('去哪儿？');
+    const { panel, tables, visibleTexts, commentCount, sendComment } = await openLoadedPost({ server });
     await sendComment('早');
-    expect(commentIds()[0]).toBe(NEW_COMMENT_ID);
-    expect(commentCount()).toBe(COMMENT_COUNT + 1);
+    expect(visibleTexts()).toEqual([['早'], ['去哪儿？']]);
+    expect(commentCount()).toBe(2);
     expect(panel.isOpen).toBe(false);
     expect(panel.draft.input.text).toBe('');
     expect(await tables.preferences.keys()).not.toContain(`7_comment_draft_${POST_ID}`);
   });
 
   it('leaves out mentions that the user has deleted from the text', async () => {
-    const publish = vi.fn(commentService.publish!);
-    const { panel } = await openLoadedPost({ service: { publish } });
+    const { server, panel } = await openLoadedPost();
     const { input } = panel.draft;
     await panel.open();
     input.addMention({ nickname: '阿 澈', userId: 8 });
@@ -43,75 +31,85 @@ describe('sending a comment', () => {
     input.deleteBackward();
     input.append('早');
     await panel.send();
-    expect(publish.mock.calls[0]![0]).toMatchObject({ content: '@阿 澈 早', mentions: { '阿 澈': 8 } });
+    expect(server.comments).toMatchObject([{ content: '@阿 澈 早', mentions: { '阿 澈': 8 } }]);
   });
 
   it('adds a new reply above the earlier replies to the same comment', async () => {
-    const publish = vi.fn(commentService.publish!);
-    const opened = await openLoadedPost({ service: { publish } });
-    const { list, commentCount, repliesToFirst, sendComment } = opened;
-    const secondReply = repliesToFirst()[1]!;
-    await sendComment('是的', secondReply);
-    expect(publish.mock.calls[0]![0]).toMatchObject({ replyId: secondReply.id });
-    expect(repliesToFirst()[0]).toMatchObject({ id: NEW_COMMENT_ID, content: '是的', replyTo: author });
-    expect(list.items[0]!.replyCount).toBe(replyInfos.length + 1);
-    expect(commentCount()).toBe(COMMENT_COUNT + 1);
+    const server = new FakeCommentServer();
+    const question = server.addComment('去哪儿？');
+    const suggestion = server.addReply(question, '海边');
+    const { visibleTexts, commentCount, shown, sendComment } = await openLoadedPost({ server });
+    await sendComment('好', suggestion);
+    const newReply = question.replies.at(-1)!;
+    expect(newReply).toMatchObject({ content: '好', replyId: suggestion.id });
+    expect(visibleTexts()).toEqual([['去哪儿？', '好', '海边']]);
+    expect(shown(newReply).replyTo).toMatchObject(suggestion.author);
+    expect(commentCount()).toBe(3);
   });
 
   it('doesn’t make the list jump to a reply whose thread the user loads later', async () => {
-    const { comments, list, commentIds } = await openLoadedPost();
-    // The user has restored the draft of a reply to a comment that isn't on the first page.
-    const answeredId = commentInfos.at(-1)!.commentId;
-    comments.addReply({ id: answeredId }, makeCommentSubInfo({ subCommentId: replyInfos[5]!.subCommentId }));
-    await list.items[0]!.loadMore();
-    expect(commentIds()).not.toContain(answeredId);
+    const server = new FakeCommentServer();
+    const question = server.addComment('去哪儿？');
+    // Newer comments fill the first page, so the question isn’t loaded yet.
+    server.addComments(20);
+    const { comments, list, panel } = await openLoadedPost({ server });
+    // The user sends the reply from a restored draft.
+    panel.draft.setReplyTo({ id: question.id });
+    panel.draft.input.append('海边');
+    await panel.send();
+    expect(question.replies).toMatchObject([{ content: '海边' }]);
+    await list.loadMore();
+    expect(comments.findThread(question.id)).toBeDefined();
     expect(comments.scrollTargetThread).toBeUndefined();
   });
 
   it('doesn’t list the comment twice if the server recognizes a duplicate', async () => {
-    const { commentIds, commentCount, sendComment } = await openLoadedPost();
+    const { server, visibleTexts, commentCount, sendComment } = await openLoadedPost();
     await sendComment('哈哈');
+    const commentId = server.comments[0]!.id;
+    server.publish.mockReturnValueOnce({ commentId });
     await sendComment('哈哈');
-    expect(commentIds().filter((id) => id === NEW_COMMENT_ID)).toHaveLength(1);
-    expect(commentCount()).toBe(COMMENT_COUNT + 1);
+    expect(visibleTexts()).toEqual([['哈哈']]);
+    expect(commentCount()).toBe(1);
   });
 
   it('doesn’t count a reply twice if the server recognizes a duplicate', async () => {
-    const { list, commentAt, commentCount, sendComment } = await openLoadedPost();
-    await sendComment('哈哈', commentAt(0));
-    await sendComment('哈哈', commentAt(0));
-    expect(list.items[0]!.replyCount).toBe(replyInfos.length + 1);
-    expect(commentCount()).toBe(COMMENT_COUNT + 1);
+    const server = new FakeCommentServer();
+    const question = server.addComment('去哪儿？');
+    const { list, visibleTexts, commentCount, sendComment } = await openLoadedPost({ server });
+    await sendComment('哈哈', question);
+    const commentId = question.replies[0]!.id;
+    server.publish.mockReturnValueOnce({ commentId });
+    await sendComment('哈哈', question);
+    expect(visibleTexts()).toEqual([['去哪儿？', '哈哈']]);
+    expect(list.items[0]!.replyCount).toBe(1);
+    expect(commentCount()).toBe(2);
   });
 
   it('is allowed even if a mentioned nickname contains a blocked word', async () => {
-    const publish = vi.fn(commentService.publish!);
-    const { panel } = await openLoadedPost({ service: { publish } });
+    const { server, panel } = await openLoadedPost();
     await panel.open();
     panel.draft.input.addMention({ nickname: 'Subway12', userId: 8 });
     panel.draft.input.append('早');
     await panel.send();
-    expect(publish.mock.calls[0]![0]).toMatchObject({ content: '@Subway12 早', mentions: { Subway12: 8 } });
+    expect(server.comments).toMatchObject([{ content: '@Subway12 早', mentions: { Subway12: 8 } }]);
   });
 
   it('adds the comment to the cached list, which is shown when the post is opened again', async () => {
-    const infos = [{ commentId: 145, author: guest, content: '早' }];
-    const publish = () => {
-      infos.unshift({ commentId: NEW_COMMENT_ID, author: self, content: '早' });
-      return { commentId: NEW_COMMENT_ID };
-    };
-    const getCommentList = vi.fn(async (): Promise<object> => ({ list: infos }));
-    const { page, services, sendComment } = await openLoadedPost({ service: { publish, getCommentList } });
+    const server = new FakeCommentServer();
+    server.addComment('去哪儿？');
+    const { page, services, sendComment } = await openLoadedPost({ server });
     await sendComment('早');
-    await vi.waitFor(() => expect(getCommentList).toHaveBeenCalledTimes(2));
+    await vi.waitFor(() => expect(server.getCommentList).toHaveBeenCalledTimes(2));
     // Let the response reach the cache.
     await vi.advanceTimersByTimeAsync(100);
     page.close();
 
-    getCommentList.mockImplementation(() => new Promise(() => {}));
+    server.getCommentList.mockImplementation(() => new Promise(() => {}));
     const { list } = new PostDetailController(services, { postId: POST_ID }).comments;
     void list.start();
-    await vi.waitFor(() => expect(list.items.map(({ id }) => id)).toEqual([NEW_COMMENT_ID, 145]));
+    const texts = () => list.items.map(({ comment }) => comment.content);
+    await vi.waitFor(() => expect(texts()).toEqual(['早', '去哪儿？']));
   });
 });
 
@@ -122,11 +120,12 @@ describe('a comment that can’t be sent stays in its text field, and the app sh
   ) => {
     expect(panel.isOpen).toBe(true);
     expect(panel.draft.input.text).toBe(text);
-    expect(commentCount()).toBe(COMMENT_COUNT);
+    expect(commentCount()).toBe(0);
   };
 
   it('the server’s error message if the server refuses the comment', async () => {
-    const opened = await openLoadedPost({ service: { publish: failRequest } });
+    const opened = await openLoadedPost();
+    opened.server.publish.mockImplementation(failRequest);
     await opened.sendComment('早上好');
     expect(overlay.toast?.text).toBe('现在不行');
     expectUnsent(opened, '早上好');
@@ -137,24 +136,23 @@ describe('a comment that can’t be sent stays in its text field, and the app sh
     void opened.sendComment('加我 QQ');
     await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
     expectUnsent(opened, '加我 QQ');
-    expect(opened.calls).not.toContain('Publish');
+    expect(opened.server.publish).not.toHaveBeenCalled();
   });
 
   it('the maximum length if a restored draft and the text typed since are too long together', async () => {
-    const response = createDeferred();
-    const publish = vi.fn(() => response.promise.then(failRequest));
-    const opened = await openLoadedPost({ service: { publish } });
-    const { panel, sendComment } = opened;
+    const opened = await openLoadedPost();
+    const { server, panel, sendComment } = opened;
+    const delay = createDeferred();
+    server.publish.mockImplementationOnce(() => delay.promise.then(failRequest));
     const sending = sendComment('早'.repeat(200));
-    await vi.waitFor(() => expect(publish).toHaveBeenCalled());
+    await vi.waitFor(() => expect(server.publish).toHaveBeenCalled());
     panel.draft.input.append('好'.repeat(200));
-    response.resolve();
+    delay.resolve();
     await sending;
-    publish.mockClear();
     await panel.send();
     expect(overlay.toast?.text).toContain('256');
     expectUnsent(opened, '早'.repeat(200) + '好'.repeat(200));
-    expect(publish).not.toHaveBeenCalled();
+    expect(server.publish).toHaveBeenCalledOnce();
   });
 
   it('an explanation if the user was banned while writing', async () => {
@@ -171,16 +169,16 @@ describe('a comment that can’t be sent stays in its text field, and the app sh
     void panel.send();
     await vi.waitFor(() => expect(navigator.top?.kind).toBe('dialog'));
     expectUnsent(opened, '早上好');
-    expect(opened.calls).not.toContain('Publish');
+    expect(opened.server.publish).not.toHaveBeenCalled();
   });
 
   it('an error message if the comment’s image can’t be uploaded', async () => {
-    const { panel, services, calls } = await openLoadedPost();
+    const { server, panel, services } = await openLoadedPost();
     await panel.open();
     panel.draft.input.append('看');
     panel.draft.attachImage(await services.device.files.add(new Blob(['no picture'])));
     await panel.send();
-    expect(calls).not.toContain('Publish');
+    expect(server.publish).not.toHaveBeenCalled();
     expect(panel.draft.input.text).toBe('看');
     expect(panel.draft.image).toBeDefined();
     expect(overlay.toast).toBeDefined();
