@@ -58,12 +58,10 @@ export class FastReply implements PageController {
   }
 
   async send(): Promise<void> {
-    const { draft, text, postId } = this;
+    const { draft, postId } = this;
     if (this.isEmpty) return showToast(t('replyEmpty'));
     await this.action.run(async () => {
-      const reply = { postId, replyId: draft.replyTo?.id, content: text };
-      const commentId = await draft.send(reply);
-      if (!commentId) return;
+      if (!(await draft.send(postId))) return;
       this.onSent();
       showToast(t('replySent'));
       postStoreOf(this.services).adjustCount(postId, 'commentCount', 1);

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { overlay } from '@/ui_kit/feedback/overlay';
-import { author, FakeCommentServer, guest } from '../FakeCommentServer';
+import { author, delayResponse, FakeCommentServer, guest } from '../FakeCommentServer';
 import { failRequest, openLoadedPost, POST_ID, setUpPostTests } from '../openTestPost';
 import { FastReply } from '../reply/FastReply';
 import { CommentDraft } from './CommentDraft';
@@ -42,6 +42,21 @@ describe('the draft of a reply', () => {
     await panel.open();
     await panel.send();
     expect(question.replies).toMatchObject([{ content: '海边' }]);
+  });
+
+  it('is followed by another reply to the same comment if the user types while the reply is sent', async () => {
+    const { server, question, storedDraft } = await startReply('海边');
+    const { panel } = await openLoadedPost({ server, preferences: { [DRAFT_KEY]: storedDraft } });
+    await panel.open();
+    const sendResponse = delayResponse(server.publish);
+    const sending = panel.send();
+    await vi.waitFor(() => expect(panel.draft.isEmpty).toBe(true));
+    panel.draft.input.append('或者湖边');
+    await vi.waitFor(() => expect(server.publish).toHaveBeenCalled());
+    sendResponse();
+    await sending;
+    await panel.send();
+    expect(question.replies).toMatchObject([{ content: '海边' }, { content: '或者湖边' }]);
   });
 
   it('is discarded when its text is deleted, so that new text becomes a comment on the post', async () => {
@@ -168,7 +183,7 @@ describe('a reply to a deleted comment', () => {
     const draft = new CommentDraft(services, DRAFT_KEY);
     draft.input.append('海边');
     draft.setReplyTo({ id: question.id });
-    expect(await draft.send({ postId: POST_ID, replyId: question.id, content: '海边' })).toBeUndefined();
+    expect(await draft.send(POST_ID)).toBeUndefined();
     expect(services.store.readJson(DRAFT_KEY, {})).toEqual({ text: '海边', mentions: {} });
   });
 });

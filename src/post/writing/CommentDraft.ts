@@ -16,6 +16,13 @@ import { commentSubmission } from './commentSubmission';
 
 export const MAX_COMMENT_LENGTH = 256;
 
+/** A comment that the server has just published. */
+export interface PublishedComment extends Pick<CommentInput, 'content' | 'image' | 'mentions'> {
+  commentId: number;
+  /** The comment to which this one replies. */
+  replyTo?: ReplyTarget;
+}
+
 /**
  * The draft of a comment. It is stored on the phone while the user writes, removed when the comment is sent,
  * and restored if sending fails.
@@ -43,8 +50,8 @@ export class CommentDraft {
     return [
       this.storage.subscribe(this.restore),
       reaction(
-        () => this.storedText,
-        (text) => this.storage.save(text),
+        () => this.json,
+        (json) => this.storage.save(json),
       ),
       reaction(() => this.isReplyToDeleted, this.resetDeletedReplyTo, { fireImmediately: true }),
     ];
@@ -87,7 +94,7 @@ export class CommentDraft {
    * Returns the path of the image on the server. Uploads the image only once, because `findPublishedComment`
    * uses the path to check whether an earlier attempt was published.
    */
-  async uploadImage(): Promise<string | undefined> {
+  private async uploadImageOnce(): Promise<string | undefined> {
     const { image, uploadedPath } = this;
     if (!image || uploadedPath) return uploadedPath;
     const file = await this.services.device.files.find(image);
@@ -100,22 +107,29 @@ export class CommentDraft {
   }
 
   /**
-   * Clears the input immediately, and restores the draft if sending fails. Resolves to the id of the new
-   * comment.
+   * Uploads the image and publishes the comment. Clears the input as soon as the image is uploaded, so that the
+   * user can write the next comment. If publishing fails, restores the draft and resolves to undefined.
    */
-  async send(comment: CommentInput): Promise<number | undefined> {
+  async send(postId: number): Promise<PublishedComment | undefined> {
     // A restored draft can be too long, because it also contains what the user has typed in the meantime.
     if (this.input.text.length > MAX_COMMENT_LENGTH) {
       showToast(t('textTooLong', { x: MAX_COMMENT_LENGTH }));
       return undefined;
     }
-    const { key, storedText, image, services } = this;
-    const input = { ...comment, draft: { key, text: storedText } };
-    const sending = submissionsOf(services).submit(commentSubmission, input);
+    const uploadedImage = await this.uploadImageOnce();
+    const { services, key, json, input, image, replyTo } = this;
+    const comment = { content: input.text, image: uploadedImage, mentions: input.remainingMentions };
+    const publishing = submissionsOf(services).submit(commentSubmission, {
+      ...comment,
+      postId,
+      replyId: replyTo?.id,
+      draft: { key, text: json },
+    });
     this.clear();
-    const commentId = await sending;
-    if (commentId && image) void services.device.files.remove(image);
-    return commentId;
+    const commentId = await publishing;
+    if (!commentId) return undefined;
+    if (image) void services.device.files.remove(image);
+    return { ...comment, commentId, replyTo };
   }
 
   /** Clears the draft except for `replyTo`, so that the user's next comment replies to the same comment. */
@@ -126,7 +140,7 @@ export class CommentDraft {
   }
 
   /** The draft as JSON, or an empty string if there is nothing to store. */
-  private get storedText(): string {
+  private get json(): string {
     if (this.isEmpty) return '';
     const { replyTo: answered, image, uploadedPath: uploaded } = this;
     const { text, mentions } = this.input;
@@ -134,9 +148,7 @@ export class CommentDraft {
     return JSON.stringify(stored);
   }
 
-  private async restore(): Promise<void> {
-    const { store, device } = this.services;
-    const stored = store.readJson<Partial<StoredCommentDraft>>(this.key, {});
+  private async restore(stored: Partial<StoredCommentDraft>): Promise<void> {
     this.input.reset(stored.text, stored.mentions);
     // If the stored draft was removed or is damaged, keep `replyTo`, so that the user's next comment replies
     // to the same comment as before.
@@ -145,7 +157,7 @@ export class CommentDraft {
     this.image = image;
     if (!image) return;
     if (uploaded) this.upload = { image, path: uploaded };
-    const isImageMissing = !(await device.files.find(image));
+    const isImageMissing = !(await this.services.device.files.find(image));
     // The user may have attached another image in the meantime.
     if (isImageMissing && this.image === image) this.removeImage();
   }

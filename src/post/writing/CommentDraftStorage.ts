@@ -49,13 +49,13 @@ export class CommentDraftStorage {
 
   /**
    * Calls the listener if there is a stored draft, and whenever the stored draft is changed in the
-   * background.
+   * background. If the draft was removed or is damaged, the listener receives an empty object.
    */
-  subscribe(listener: () => void): Disposer {
+  subscribe(listener: (draft: Partial<StoredCommentDraft>) => void): Disposer {
     const onStored = (json: string) => {
       if (json === this.knownJson) return;
       this.knownJson = json;
-      listener();
+      listener(this.store.readJson(this.key, {}));
     };
     return reaction(() => this.store.getString(this.key), onStored, { fireImmediately: true });
   }

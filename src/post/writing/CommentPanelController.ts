@@ -18,9 +18,7 @@ import { showTipDialog } from '@/ui_kit/dialogs/showTipDialog';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import type { Comment } from '../comments/Comment';
 import type { PostComments } from '../comments/PostComments';
-import { CommentDraft } from './CommentDraft';
-import type { ReplyTarget } from './CommentDraftStorage';
-import type { CommentInput } from './CommentInput';
+import { CommentDraft, type PublishedComment } from './CommentDraft';
 import { ReplyTargetChoice } from './ReplyTargetChoice';
 
 const MAX_IMAGE_SIZE = { width: 750, height: 750 };
@@ -72,12 +70,18 @@ export class CommentPanelController {
   ready(): Disposer[] {
     void this.checkBan();
     const { draft } = this;
-    return [this.hide, ...draft.ready(), pickMentionOnAtSign(draft.input), this.replyChoice.ready()];
+    return [
+      // When the page closes, `hide` can still change the draft, so it must run before the draft stops saving.
+      this.hide,
+      ...draft.ready(),
+      pickMentionOnAtSign(draft.input),
+      this.replyChoice.ready(),
+    ];
   }
 
   /** Opens the panel to reply to a comment or to the post. */
   async open(comment?: Comment): Promise<void> {
-    if ((await this.isBanned()) || this.permission !== 'ok') return;
+    if ((await this.notifyIfBanned()) || this.permission !== 'ok') return;
     runInAction(() => {
       this.replyChoice.choose(comment);
       this.isOpen = true;
@@ -107,7 +111,7 @@ export class CommentPanelController {
 
   async send(): Promise<void> {
     this.replyChoice.confirm();
-    if (this.draft.isEmpty || (await this.isBanned())) return;
+    if (this.draft.isEmpty || (await this.notifyIfBanned())) return;
     const word = findBlockedWord(this.draft.input.textWithoutMentions);
     if (word) {
       await showTipDialog(t('sensitiveWord', { x: word }));
@@ -118,28 +122,20 @@ export class CommentPanelController {
 
   private async submitComment(): Promise<void> {
     const { comments, draft } = this;
-    const image = await draft.uploadImage();
-    const { replyTo, input } = draft;
-    const written = { content: input.text, image, mentions: input.remainingMentions };
-    this.replyChoice.keepForNextComment();
-    const commentId = await draft.send({ ...written, postId: comments.postId, replyId: replyTo?.id });
-    if (!commentId) {
+    const published = await draft.send(comments.postId);
+    if (!published) {
       // Reloads the post, because it may have been deleted.
       void this.posts.loadDetail(comments.postId, { silent: true });
       return;
     }
-    this.addToList(commentId, written, replyTo);
+    this.addToList(published);
     if (draft.isEmpty) this.hide();
     // Refreshes the list if an earlier comment is still unconfirmed, because the server may have published
     // that comment as well.
     if (submissionsOf(this.services).hasPending) void comments.list.refetchLoaded();
   }
 
-  private addToList(
-    commentId: number,
-    written: Pick<CommentInput, 'content' | 'image' | 'mentions'>,
-    replyTo: ReplyTarget | undefined,
-  ): void {
+  private addToList({ commentId, replyTo, ...written }: PublishedComment): void {
     const { comments, self } = this;
     const shown = { ...written, releaseTime: t('justNow') };
     if (!replyTo) {
@@ -162,8 +158,8 @@ export class CommentPanelController {
     return { userId, avatar, nickname, vipLevel, verified, showVip };
   }
 
-  /** Returns whether the user is banned. If so, also shows how long the ban lasts. */
-  private async isBanned(): Promise<boolean> {
+  /** If the user is banned, shows how long the ban lasts. Resolves to whether the user is banned. */
+  private async notifyIfBanned(): Promise<boolean> {
     const ban = await this.checkBan();
     if (ban.isBan) void showBanNotice(ban);
     return ban.isBan;

@@ -51,17 +51,11 @@ export class ReplyTargetChoice {
   }
 
   /**
-   * Call this when the user sends the comment. After that, `undoIfUnused` no longer changes the reply target.
+   * Call this when the user sends the comment, which confirms the choice. If the user types more text while the
+   * comment is being sent, the new text replies to the same comment.
    */
   confirm(): void {
     this.draftBeforeTap = undefined;
-  }
-
-  /**
-   * Call this when a comment is being sent. If the user continues to type, the new text replies to the same
-   * comment.
-   */
-  keepForNextComment(): void {
     this.staysWhenEmpty = true;
   }
 }
