@@ -173,7 +173,7 @@ export const actions = {
       mutationQueueOf(services).mutate('commentDeletion', commentId, { from: false, to: true }),
     readState: async ({ services }, { postId }) => {
       const comments = new PostComments(services, postId);
-      await comments.start();
+      await comments.load();
       comments.close();
       return comments.list.items.length;
     },

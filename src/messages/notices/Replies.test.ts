@@ -85,7 +85,7 @@ describe('the lists of received replies and likes', () => {
   it('drop a comment’s likes and replies when the user deletes the comment', async () => {
     const { shown, questionId, commentId } = await openWithReplies();
     const comments = new PostComments(app.services, questionId);
-    await comments.start();
+    await comments.load();
     const deleting = comments.remove(commentStoreOf(app.services).get(commentId)!);
     expect(shown().liked).toEqual([]);
     await deleting;

@@ -263,7 +263,7 @@ describe('a like on a comment', () => {
     comments.like(shown(reply!));
     page.close();
     const reopened = new PostDetailController(services, { postId: POST_ID }).comments;
-    await reopened.start();
+    await reopened.load();
     expect(shown(question)).toMatchObject(liked);
     expect(shown(reply!)).toMatchObject(liked);
   });

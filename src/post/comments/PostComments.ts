@@ -13,6 +13,7 @@ import { type Comment, commentStoreOf, createReply } from './Comment';
 import { CommentThread } from './CommentThread';
 import { loadComment } from './loadComment';
 import { OwnReplies } from './OwnReplies';
+import { TopThreads } from './TopThreads';
 
 /** If the first page has fewer comments, there are no others, even if the server sends a cursor. */
 const MIN_FULL_PAGE = 10;
@@ -30,10 +31,7 @@ export class PostComments {
   scrollTargetId?: number = undefined;
   /** Aborted when the page closes, or when another notification leads to a different comment. */
   private search = new AbortController();
-  /**
-   * Threads that are shown above all others: the user's new comments, and the one opened from a notification.
-   */
-  private topThreads: readonly CommentThread[] = [];
+  private readonly topThreads = new TopThreads();
   private readonly comments: EntityStore<number, Comment>;
   private readonly ownReplies: OwnReplies;
   private readonly posts: PostStore;
@@ -70,7 +68,7 @@ export class PostComments {
    * Loads the comments. The comment with `commentId` moves to the top if it is on the first two pages, or if
    * it replies to a comment on these pages.
    */
-  async start(commentId = 0): Promise<void> {
+  async load(commentId = 0): Promise<void> {
     this.search.abort();
     this.search = new AbortController();
     const { signal } = this.search;
@@ -116,7 +114,7 @@ export class PostComments {
   add(info: CommentInfo): void {
     if (this.list.items.some(({ id }) => id === info.commentId)) return;
     this.scrollTargetId = info.commentId;
-    this.topThreads = [this.createThread(info), ...this.topThreads];
+    this.topThreads.add(this.createThread(info));
     this.posts.adjustCount(this.postId, 'commentCount', 1);
   }
 
@@ -159,11 +157,11 @@ export class PostComments {
       ...options,
       load: async (cursor) => {
         const page = await options.load(cursor);
-        if (page) await Promise.all(page.items.map(this.restoreLoadedReplies));
+        if (page) await Promise.all(page.items.map(this.restoreReplies));
         return page;
       },
       key: ({ id }) => id,
-      select: (threads) => this.selectThreads(threads),
+      select: (threads) => this.topThreads.moveToTopOf(threads).filter(({ isVisible }) => isVisible),
     });
   }
 
@@ -176,41 +174,20 @@ export class PostComments {
     const hasNext = last !== 0 && list.length >= minLength;
     const items = list.map((info) => this.createThread(info, requestedAt));
     const page = { items, nextCursor: hasNext ? last : undefined };
-    if (isFirst) this.removeDeletedTopThreads(page, requestedAt);
+    if (isFirst) this.topThreads.removeDeleted(page, requestedAt);
     return page;
   }
 
-  /**
-   * Removes a thread from `topThreads` if the first page should contain it but doesn't, because somebody has
-   * deleted the comment on the server.
-   */
-  private removeDeletedTopThreads(
-    { items, nextCursor }: Page<CommentThread, number>,
-    requestedAt: number,
-  ): void {
-    // Newer comments come first and have higher ids.
-    const oldestId = nextCursor === undefined ? 0 : items.at(-1)!.id;
-    const isOnPage = ({ id }: CommentThread) => items.some((item) => item.id === id);
-    this.topThreads = this.topThreads.filter(
-      (thread) => thread.requestedAt > requestedAt || thread.id < oldestId || isOnPage(thread),
-    );
-  }
-
-  /** After a refresh, a thread loads as many replies as the user had loaded before. */
-  private async restoreLoadedReplies(thread: CommentThread): Promise<void> {
+  /** After a refresh, a thread shows as many replies as before, and current times on the user's own ones. */
+  private async restoreReplies(thread: CommentThread): Promise<void> {
     const earlier = this.findThread(thread.id);
-    if (earlier) await thread.loadAsManyAs(earlier);
-  }
-
-  private selectThreads(threads: readonly CommentThread[]): CommentThread[] {
-    // The refreshed list may contain a newer version of a thread than `topThreads`.
-    const top = this.topThreads.map((thread) => threads.find(({ id }) => id === thread.id) ?? thread);
-    return [...new Set([...top, ...threads])].filter(({ isVisible }) => isVisible);
+    if (!earlier) return;
+    this.ownReplies.updateTimes(thread.id);
+    await thread.loadAsManyAs(earlier);
   }
 
   private createThread(info: CommentInfo, requestedAt = nextTimestamp()): CommentThread {
     const { postId, comments, ownReplies, posts } = this;
-    ownReplies.updateTimes(info.commentId);
     return new CommentThread({ postId, comments, ownReplies, people: posts.people }, info, requestedAt);
   }
 
@@ -218,7 +195,7 @@ export class PostComments {
   private highlight(commentId: number): void {
     const thread = this.findThread(commentId);
     if (!thread) return;
-    this.topThreads = [thread, ...this.topThreads.filter(({ id }) => id !== thread.id)];
+    this.topThreads.add(thread);
     this.highlightedId = commentId;
     this.scrollTargetId = commentId;
     clearTimeout(this.highlightTimer);
@@ -234,11 +211,7 @@ export class PostComments {
     const thread = this.findThread(commentId);
     if (!thread) return;
     void this.posts.loadDetail(this.postId, { silent: true });
-    if (!(await this.list.refetchLoaded())) return;
-    // Remove the thread from `topThreads`, because the server may have deleted it. If the thread still
-    // exists, the refetched list contains it.
-    runInAction(() => {
-      this.topThreads = this.topThreads.filter(({ id }) => id !== thread.id);
-    });
+    // If the thread still exists, the refetched list contains it, so it needn't stay at the top.
+    if (await this.list.refetchLoaded()) this.topThreads.remove(thread);
   }
 }

@@ -14,7 +14,7 @@ async function openBensPost() {
   onTestFinished(() => page.close());
   const { comments, panel } = page;
   const { list } = comments;
-  await Promise.all([comments.start(), page.loadDetail()]);
+  await Promise.all([comments.load(), page.loadDetail()]);
   const bensPhone = world.client(Comment, ben);
   return {
     list,

@@ -47,7 +47,7 @@ export class PostDetailController implements PageController {
   ready(): Disposer[] {
     void this.showCached();
     void this.loadDetail();
-    void this.comments.start(this.props.commentId);
+    void this.comments.load(this.props.commentId);
     return [
       ...this.panel.ready(),
       // Reload the post as soon as the user may see it. Before that, the server sends neither its text nor
@@ -65,7 +65,7 @@ export class PostDetailController implements PageController {
       this.refresh();
     } else {
       void this.loadDetail();
-      void this.comments.start(commentId);
+      void this.comments.load(commentId);
     }
   }
 
