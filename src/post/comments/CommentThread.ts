@@ -26,11 +26,6 @@ export class CommentThread {
   private readonly serverCount: number;
   /** The ids of the replies from `serverCount` that are loaded. */
   private loadedIds: readonly number[];
-  /**
-   * The ids of the replies that the user had written before the request. `serverCount` includes them, unless
-   * somebody else has deleted them.
-   */
-  private readonly earlierOwnIds: readonly number[];
   /** The cursor of the next page of replies. Undefined after the last page. */
   private nextCursor?: number = 0;
 
@@ -44,8 +39,6 @@ export class CommentThread {
     this.serverCount = info.subCount;
     context.comments.merge(this.id, createComment(info), requestedAt);
     this.loadedIds = this.storeReplies(info.subList, requestedAt);
-    const earlierReplies = context.ownReplies.in(this.id).filter(({ addedAt }) => addedAt <= requestedAt);
-    this.earlierOwnIds = earlierReplies.map(({ id }) => id);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -60,7 +53,11 @@ export class CommentThread {
 
   /** The ids of the loaded replies. The user's own new ones come first. */
   get replyIds(): number[] {
-    return [...new Set([...this.newOwnIds, ...this.countedIds])];
+    const { hasMore, newOwnIds, loadedIds } = this;
+    const ownIds = this.context.ownReplies.in(this.id).map(({ id }) => id);
+    // Once all replies are loaded, an older own reply that isn't among them has been deleted by somebody else.
+    const existingIds = ownIds.filter((id) => hasMore || newOwnIds.includes(id) || loadedIds.includes(id));
+    return [...new Set([...existingIds, ...loadedIds])];
   }
 
   /** The loaded replies, except for deleted ones and those by people who are hidden from lists. */
@@ -74,15 +71,8 @@ export class CommentThread {
    */
   get replyCount(): number {
     const { comments } = this.context;
-    const deletedIds = this.countedIds.filter((id) => comments.get(id)!.isDeleted);
+    const deletedIds = this.loadedIds.filter((id) => comments.get(id)!.isDeleted);
     return this.serverCount + this.newOwnIds.length - deletedIds.length;
-  }
-
-  /** The ids of the replies from `serverCount` that can be shown: the user's own and the loaded ones. */
-  private get countedIds(): number[] {
-    // Once all replies are loaded, an own reply that isn't among them has been deleted by somebody else.
-    const ownIds = this.earlierOwnIds.filter((id) => this.hasMore || this.loadedIds.includes(id));
-    return [...new Set([...ownIds, ...this.loadedIds])];
   }
 
   /** The ids of the replies that the user has written since the request. `serverCount` doesn't include them. */
@@ -109,8 +99,8 @@ export class CommentThread {
     runInAction(() => {
       this.isLoading = false;
       if (!page) return;
-      const pageIds = page.replyIds.filter((id) => !this.newOwnIds.includes(id));
-      this.loadedIds = [...new Set([...this.loadedIds, ...pageIds])];
+      const countedIds = page.replyIds.filter((id) => !this.newOwnIds.includes(id));
+      this.loadedIds = [...new Set([...this.loadedIds, ...countedIds])];
       this.nextCursor = page.nextCursor;
     });
   }

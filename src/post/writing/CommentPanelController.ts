@@ -68,7 +68,7 @@ export class CommentPanelController {
   }
 
   ready(): Disposer[] {
-    void this.checkBan();
+    void this.loadBan();
     const { draft } = this;
     return [
       // When the page closes, `hide` can still change the draft, so it must run before the draft stops saving.
@@ -160,12 +160,12 @@ export class CommentPanelController {
 
   /** If the user is banned, shows how long the ban lasts. Resolves to whether the user is banned. */
   private async notifyIfBanned(): Promise<boolean> {
-    const ban = await this.checkBan();
+    const ban = await this.loadBan();
     if (ban.isBan) void showBanNotice(ban);
     return ban.isBan;
   }
 
-  private async checkBan(): Promise<BanInfoItem> {
+  private async loadBan(): Promise<BanInfoItem> {
     const ban = await this.services.bans.getCommentBan();
     runInAction(() => {
       this.ban = ban;
