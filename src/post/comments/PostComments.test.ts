@@ -117,21 +117,21 @@ describe('while comments are being reloaded,', () => {
     const server = new FakeCommentServer();
     server.addComments(2 * PAGE_SIZE);
     const question = server.addComment('去哪儿？');
-    const { comments, list, shown, visibleTexts, sendComment } = await openLoadedPost({ server });
+    const { comments, list, appCopyOf, visibleTexts, sendComment } = await openLoadedPost({ server });
     if (pageNumber === 2) await list.loadMore();
     server.getCommentList.mockClear();
     const sendResponse = delayResponse(server.getCommentList, pageNumber);
     const reloading = list.refetchLoaded();
     await vi.waitFor(() => expect(server.getCommentList).toHaveBeenCalledTimes(pageNumber));
 
-    comments.like(shown(question));
+    comments.like(appCopyOf(question));
     await sendComment('海边', question);
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
     await vi.waitFor(() => expect(server.likeComment).toHaveBeenCalled());
     sendResponse();
     expect(await reloading).toBe(true);
 
-    expect(shown(question).like).toBe(true);
+    expect(appCopyOf(question).like).toBe(true);
     expect(visibleTexts()[0]).toEqual(['去哪儿？', '海边']);
     expect(list.items[0]!.replyCount).toBe(1);
   });
@@ -152,21 +152,21 @@ describe('while comments are being reloaded,', () => {
 });
 
 it('the user’s new reply stays visible after a refresh, although the server sends only older ones', async () => {
-  const { list, question, shown, visibleTexts, sendComment } = await openQuestion({ replyCount: 12 });
+  const { list, question, appCopyOf, visibleTexts, sendComment } = await openQuestion({ replyCount: 12 });
   await sendComment('海边', question);
   const ownReply = question.replies.at(-1)!;
-  expect(shown(ownReply).releaseTime).toBe('刚刚');
+  expect(appCopyOf(ownReply).releaseTime).toBe('刚刚');
   const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5 * 3_600_000);
   onTestFinished(() => now.mockRestore());
   await list.refetchLoaded();
   expect(visibleTexts()).toEqual([['去哪儿？', '海边', '山上', '山上'], ['早']]);
-  expect(shown(ownReply).releaseTime).toBe('5小时前');
+  expect(appCopyOf(ownReply).releaseTime).toBe('5小时前');
 });
 
 describe('the button that loads more replies', () => {
   it('stays visible while the server has more replies, even after a deletion', async () => {
-    const { comments, question, shown, thread } = await openQuestion({ replyCount: 3 });
-    await comments.remove(shown(question.replies[0]!));
+    const { comments, question, appCopyOf, thread } = await openQuestion({ replyCount: 3 });
+    await comments.remove(appCopyOf(question.replies[0]!));
     expect(thread().hasMore).toBe(true);
   });
 
@@ -181,55 +181,59 @@ describe('the button that loads more replies', () => {
 
 describe('when the user deletes a comment or reply', () => {
   it('the post’s comment count drops by one for a deleted reply', async () => {
-    const { comments, question, shown, visibleTexts, commentCount } = await openQuestion({ replyCount: 2 });
-    await comments.remove(shown(question.replies[0]!));
+    const { comments, question, appCopyOf, visibleTexts, commentCount } = await openQuestion({
+      replyCount: 2,
+    });
+    await comments.remove(appCopyOf(question.replies[0]!));
     expect(visibleTexts()).toEqual([['去哪儿？', '山上'], ['早']]);
     expect(commentCount()).toBe(3);
   });
 
   it('a comment and all its replies are subtracted from the post’s comment count', async () => {
-    const { comments, question, shown, visibleTexts, commentCount } = await openQuestion({ replyCount: 12 });
+    const { comments, question, appCopyOf, visibleTexts, commentCount } = await openQuestion({
+      replyCount: 12,
+    });
     expect(commentCount()).toBe(14);
-    await comments.remove(shown(question));
+    await comments.remove(appCopyOf(question));
     expect(visibleTexts()).toEqual([['早']]);
     expect(commentCount()).toBe(1);
   });
 
   it('a reply that was deleted before its comment is subtracted only once', async () => {
-    const { comments, question, shown, commentCount } = await openQuestion({ replyCount: 2 });
-    await comments.remove(shown(question.replies[0]!));
-    await comments.remove(shown(question));
+    const { comments, question, appCopyOf, commentCount } = await openQuestion({ replyCount: 2 });
+    await comments.remove(appCopyOf(question.replies[0]!));
+    await comments.remove(appCopyOf(question));
     expect(commentCount()).toBe(1);
   });
 
   it('the post’s comment count stays correct even if the user has just added a reply', async () => {
     const opened = await openQuestion({ replyCount: 3 });
-    const { comments, list, question, shown, commentCount, sendComment } = opened;
-    await comments.remove(shown(question.replies[0]!));
+    const { comments, list, question, appCopyOf, commentCount, sendComment } = opened;
+    await comments.remove(appCopyOf(question.replies[0]!));
     await list.refetchLoaded();
     await sendComment('海边', question);
     await list.refetchLoaded();
     expect(commentCount()).toBe(5);
-    await comments.remove(shown(question));
+    await comments.remove(appCopyOf(question));
     expect(commentCount()).toBe(1);
   });
 
   it('the comment count stays correct if the server had already sent the user’s new, deleted reply', async () => {
     const opened = await openQuestion({ replyCount: 3 });
-    const { comments, question, thread, shown, visibleTexts, commentCount, sendComment } = opened;
+    const { comments, question, thread, appCopyOf, visibleTexts, commentCount, sendComment } = opened;
     await sendComment('海边', question);
     await thread().loadMore();
-    await comments.remove(shown(question.replies.at(-1)!));
+    await comments.remove(appCopyOf(question.replies.at(-1)!));
     expect(visibleTexts()).toEqual([['去哪儿？', '山上', '山上', '山上'], ['早']]);
-    await comments.remove(shown(question));
+    await comments.remove(appCopyOf(question));
     expect(commentCount()).toBe(1);
   });
 
   it('the comment disappears, even if the list has just been refreshed', async () => {
-    const { comments, list, question, shown, visibleTexts, commentCount } = await openQuestion({
+    const { comments, list, question, appCopyOf, visibleTexts, commentCount } = await openQuestion({
       replyCount: 0,
     });
-    const comment = shown(question);
+    const comment = appCopyOf(question);
     await list.refresh();
     await comments.remove(comment);
     expect(visibleTexts()).toEqual([['早']]);
@@ -241,31 +245,31 @@ describe('a like on a comment', () => {
   const liked = { like: true, likeCount: 1 };
 
   it('is rolled back if the server refuses it', async () => {
-    const { server, comments, question, shown } = await openQuestion({ replyCount: 0 });
+    const { server, comments, question, appCopyOf } = await openQuestion({ replyCount: 0 });
     server.likeComment.mockImplementation(failRequest);
-    comments.like(shown(question));
-    expect(shown(question)).toMatchObject(liked);
+    comments.like(appCopyOf(question));
+    expect(appCopyOf(question)).toMatchObject(liked);
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
-    await vi.waitFor(() => expect(shown(question)).toMatchObject({ like: false, likeCount: 0 }));
+    await vi.waitFor(() => expect(appCopyOf(question)).toMatchObject({ like: false, likeCount: 0 }));
   });
 
   it('stays visible if the comments are refreshed before the like has been sent', async () => {
-    const { comments, list, question, shown } = await openQuestion({ replyCount: 0 });
-    comments.like(shown(question));
+    const { comments, list, question, appCopyOf } = await openQuestion({ replyCount: 0 });
+    comments.like(appCopyOf(question));
     await list.refresh();
-    expect(shown(question)).toMatchObject(liked);
+    expect(appCopyOf(question)).toMatchObject(liked);
   });
 
   it('stays visible if the user immediately closes and reopens the post', async () => {
-    const { page, services, comments, question, shown } = await openQuestion({ replyCount: 1 });
+    const { page, services, comments, question, appCopyOf } = await openQuestion({ replyCount: 1 });
     const [reply] = question.replies;
-    comments.like(shown(question));
-    comments.like(shown(reply!));
+    comments.like(appCopyOf(question));
+    comments.like(appCopyOf(reply!));
     page.close();
     const reopened = new PostDetailController(services, { postId: POST_ID }).comments;
     await reopened.load();
-    expect(shown(question)).toMatchObject(liked);
-    expect(shown(reply!)).toMatchObject(liked);
+    expect(appCopyOf(question)).toMatchObject(liked);
+    expect(appCopyOf(reply!)).toMatchObject(liked);
   });
 });
 
@@ -279,10 +283,10 @@ describe('a comment that was deleted on the server', () => {
     const question = server.addComment('去哪儿？');
     server.addComments(newerComments, '早');
     // The app shows the question at the top, because the user has opened it from a notification.
-    const { comments, shown, visibleTexts } = await openLoadedPost({ server, commentId: question.id });
+    const { comments, appCopyOf, visibleTexts } = await openLoadedPost({ server, commentId: question.id });
     await vi.waitFor(() => expect(visibleTexts()[0]).toEqual(['去哪儿？']));
     server.delete(question);
-    comments.like(shown(question));
+    comments.like(appCopyOf(question));
     await vi.advanceTimersByTimeAsync(MUTATION_DEBOUNCE_MS);
     await vi.waitFor(() => expect(visibleTexts()).toEqual(Array(newerComments + 1).fill(['早'])));
   });

@@ -129,13 +129,13 @@ describe('tapping a comment notification while the post is already open', () => 
   it('shows new likes on the user’s reply', async () => {
     const server = new FakeCommentServer();
     const question = server.addComment('去哪儿？');
-    const { page, comments, shown, sendComment } = await openLoadedPost({ server });
+    const { page, comments, appCopyOf, sendComment } = await openLoadedPost({ server });
     await sendComment('海边', question);
     const ownReply = question.replies[0]!;
     ownReply.likeCount = 1;
     page.onReopen({ postId: POST_ID, commentId: ownReply.id });
     await vi.waitFor(() => expect(comments.highlightedId).toBe(ownReply.id));
-    expect(shown(ownReply).likeCount).toBe(1);
+    expect(appCopyOf(ownReply).likeCount).toBe(1);
   });
 
   it('highlights the new reply even if another reply was deleted', async () => {
@@ -143,9 +143,9 @@ describe('tapping a comment notification while the post is already open', () => 
     const question = server.addComment('去哪儿？');
     const deletedReply = server.addReply(question, '山上');
     server.addReply(question, '湖边');
-    const { page, comments, shown, sendComment, visibleTexts } = await openLoadedPost({ server });
+    const { page, comments, appCopyOf, sendComment, visibleTexts } = await openLoadedPost({ server });
     await sendComment('公园', question);
-    await comments.remove(shown(deletedReply));
+    await comments.remove(appCopyOf(deletedReply));
     const newReply = server.addReply(question, '海边');
     page.onReopen({ postId: POST_ID, commentId: newReply.id });
     await vi.waitFor(() => expect(comments.highlightedId).toBe(newReply.id));

@@ -21,8 +21,8 @@ describe('the draft of a reply', () => {
   /** Opens a post, starts a reply to a question, and hides the panel. */
   async function startReply(text: string) {
     const { server, question } = createServerWithQuestion();
-    const { panel, shown, services } = await openLoadedPost({ server });
-    await panel.open(shown(question));
+    const { panel, appCopyOf, services } = await openLoadedPost({ server });
+    await panel.open(appCopyOf(question));
     panel.draft.input.append(text);
     panel.hide();
     return { server, question, panel, storedDraft: services.store.getString(DRAFT_KEY) };
@@ -74,11 +74,11 @@ describe('the draft of a comment on the post', () => {
   async function tapQuestionByMistake() {
     const { server, question } = createServerWithQuestion();
     const opened = await openLoadedPost({ server });
-    const { panel, shown } = opened;
+    const { panel, appCopyOf } = opened;
     await panel.open();
     panel.draft.input.append('好看');
     panel.hide();
-    await panel.open(shown(question));
+    await panel.open(appCopyOf(question));
     return { ...opened, question };
   }
 
@@ -100,8 +100,8 @@ describe('the draft of a comment on the post', () => {
 
   it('stays a comment on the post if it is restored while the user is opening a reply', async () => {
     const { server, question } = createServerWithQuestion();
-    const { panel, shown, services } = await openLoadedPost({ server });
-    await panel.open(shown(question));
+    const { panel, appCopyOf, services } = await openLoadedPost({ server });
+    await panel.open(appCopyOf(question));
     // After a restart, the app sends unsent comments in the background, and restores them if that fails.
     await restoreSentDraft(services, {
       key: DRAFT_KEY,
@@ -169,10 +169,10 @@ describe('a reply to a deleted comment', () => {
 
   it('becomes a comment on the post if the comment is deleted while the user is writing', async () => {
     const { server, question } = createServerWithQuestion();
-    const { comments, panel, shown } = await openLoadedPost({ server });
-    await panel.open(shown(question));
+    const { comments, panel, appCopyOf } = await openLoadedPost({ server });
+    await panel.open(appCopyOf(question));
     panel.draft.input.append('海边');
-    await comments.remove(shown(question));
+    await comments.remove(appCopyOf(question));
     expect(panel.recipientName).toBe(author.nickname);
   });
 

@@ -38,12 +38,12 @@ describe('sending a comment', () => {
     const server = new FakeCommentServer();
     const question = server.addComment('去哪儿？');
     const suggestion = server.addReply(question, '海边');
-    const { visibleTexts, commentCount, shown, sendComment } = await openLoadedPost({ server });
+    const { visibleTexts, commentCount, appCopyOf, sendComment } = await openLoadedPost({ server });
     await sendComment('好', suggestion);
     const newReply = question.replies.at(-1)!;
     expect(newReply).toMatchObject({ content: '好', replyId: suggestion.id });
     expect(visibleTexts()).toEqual([['去哪儿？', '好', '海边']]);
-    expect(shown(newReply).replyTo).toMatchObject(suggestion.author);
+    expect(appCopyOf(newReply).replyTo).toMatchObject(suggestion.author);
     expect(commentCount()).toBe(3);
   });
 
@@ -95,7 +95,7 @@ describe('sending a comment', () => {
     expect(server.comments).toMatchObject([{ content: '@Subway12 早', mentions: { Subway12: 8 } }]);
   });
 
-  it('adds the comment to the cached list, which is shown when the post is opened again', async () => {
+  it('adds the comment to the cached list, which is appCopyOf when the post is opened again', async () => {
     const server = new FakeCommentServer();
     server.addComment('去哪儿？');
     const { page, services, sendComment } = await openLoadedPost({ server });
