@@ -28,13 +28,13 @@ describe('after a lost response from the server, a comment with an image', () =>
    */
   async function reopenWithRestoredDraft() {
     vi.mocked(uploadImage).mockReset().mockResolvedValueOnce('cloud.jpg');
-    const { server, panel, services, page } = await openLoadedPost();
+    const { server, panel, services, lifecycle } = await openLoadedPost();
     const repairConnection = loseResponses(server.publish, server.getCommentList);
     panel.draft.attachImage(await createImage(services));
     panel.draft.input.append('看这朵云');
     await waitForRetries(panel.send());
     expect(server.comments).toMatchObject([{ content: '看这朵云', image: 'cloud.jpg' }]);
-    page.close();
+    lifecycle.end();
     repairConnection();
     const { panel: reopenedPanel } = new PostDetailController(services, { postId: POST_ID });
     reopenedPanel.ready();
