@@ -102,14 +102,17 @@ describe('a marker on the map', () => {
 
   it('isn’t activated by a tap that only stops the moving map', async () => {
     const { page, markers, central } = await openMapWithTargets();
-    const isGliding = async () => {
-      const before = await centerOf(central);
+    /** In pixels per second. */
+    const measureSpeed = async () => {
+      const startedAt = performance.now();
+      const [, startY] = await centerOf(central);
       await page.waitForTimeout(50);
-      return String(await centerOf(central)) !== String(before);
+      const [, endY] = await centerOf(central);
+      return (Math.abs(endY - startY) / (performance.now() - startedAt)) * 1000;
     };
-    // On a busy machine, it can take several drags to make the map glide. The test's timeout limits them.
-    for (let distance = 60; !(await isGliding()); distance = -distance)
-      await drag(page, [100, 400], [100, 400 + distance], { steps: 5 });
+    // On a busy machine, it can take several drags to make the map glide fast. The test's timeout limits them.
+    for (let distance = 120; (await measureSpeed()) < 200; distance = -distance)
+      await drag(page, [100, 400], [100, 400 + distance], { steps: 3 });
     await page.touchscreen.tap(...(await centerOf(central)));
     expect(await markers.count()).toBe(MARKERS);
 

@@ -29,7 +29,7 @@ function createMap() {
   const [onMoveEnd, onTap] = [vi.fn(), vi.fn()];
   const gestures = new MapGestures(element as unknown as HTMLElement, camera, { onMoveEnd, onTap });
   const dispatch = (type: string, fields: object) => element.dispatchEvent(createEvent(type, fields));
-  return { camera, gestures, onMoveEnd, onTap, dispatch };
+  return { element, camera, gestures, onMoveEnd, onTap, dispatch };
 }
 
 it.each([
@@ -71,6 +71,30 @@ describe('the second tap of a double tap on the map', () => {
     expect(camera.zoom).toBeCloseTo(12);
     expect(onMoveEnd).toHaveBeenCalledOnce();
   });
+});
+
+it.each([
+  ['only stops the map while the map glides fast', { delayMs: 100, activatesMarker: false }],
+  ['activates the marker when the map hardly moves any more', { delayMs: 1000, activatesMarker: true }],
+])('after a quick drag, a tap on a marker %s', async (_, { delayMs, activatesMarker }) => {
+  const { element, camera, dispatch } = createMap();
+  dispatch('pointerdown', { clientX: 100, clientY: 100 });
+  for (const clientX of [120, 140, 160, 180]) {
+    await vi.advanceTimersByTimeAsync(16);
+    dispatch('pointermove', { clientX, clientY: 100 });
+  }
+  window.dispatchEvent(createEvent('pointerup'));
+  await vi.advanceTimersByTimeAsync(delayMs);
+
+  dispatch('pointerdown', { clientX: 100, clientY: 100 });
+  const { center } = camera;
+  window.dispatchEvent(createEvent('pointerup'));
+  const click = createEvent('click');
+  element.dispatchEvent(click);
+  // The map hides a click from its markers by stopping the propagation.
+  expect(click.cancelBubble).toBe(!activatesMarker);
+  await vi.runAllTimersAsync();
+  expect(camera.center).toEqual(center);
 });
 
 describe('when a page covers the map, the map reports the end of its movement once', () => {

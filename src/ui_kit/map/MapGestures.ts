@@ -18,6 +18,11 @@ const TRACKPAD_PER_ZOOM = 100;
  * event.
  */
 const WHEEL_END_MS = 200;
+/**
+ * In pixels per second. If the map glides faster than this, a tap only stops it, because the user can't aim at
+ * a marker.
+ */
+const FAST_GLIDE_SPEED = 100;
 /** The browser sends a click within this time after the finger is lifted. */
 const CLICK_DELAY_MS = 50;
 
@@ -42,7 +47,7 @@ type Gesture =
   | 'none'
   /** The touch becomes a tap if the user lifts the finger, or a drag if the finger moves. */
   | 'tap'
-  /** Like `tap`, but the touch has stopped a gliding map. It must not also tap a marker. */
+  /** Like `tap`, but the touch has stopped a map that was gliding fast. It must not also tap a marker. */
   | 'stop'
   /** The second tap of a double tap. The map zooms in if the user lifts the finger. */
   | 'secondTap'
@@ -67,16 +72,15 @@ export class MapGestures {
   private gesture: Gesture = 'none';
   /** Undefined until the first touch. */
   private grip?: Grip;
-  /** The map glides on after a fast drag. */
-  private isGliding = false;
+  /** The map glides on after a quick drag, at this speed in pixels per second. 0 if it doesn't glide. */
+  private glideSpeed = 0;
   /** The map has moved since the last `onMoveEnd`. */
   private hasMoved = false;
   /** The latest single tap. Undefined after a double tap or a drag. */
   private firstTap?: { time: number; x: number; y: number };
   private readonly speedMeter = new SpeedMeter();
   /**
-   * Clicks before this time are ignored, because they belong to a drag or to a touch that has stopped a
-   * gliding map.
+   * Clicks before this time are ignored, because they belong to a drag or to a touch that only stops the map.
    */
   private ignoreClicksUntil = 0;
   private wheelTimer?: ReturnType<typeof setTimeout>;
@@ -159,12 +163,12 @@ export class MapGestures {
   private startGesture(): void {
     // The end of this touch also ends a wheel gesture just before it.
     clearTimeout(this.wheelTimer);
-    const wasGliding = this.isGliding;
+    const wasGlidingFast = this.glideSpeed > FAST_GLIDE_SPEED;
     this.stopAnimation();
     this.mapCorner = this.element.getBoundingClientRect();
     const { x, y } = this.takeGrip();
     if (this.fingers.size > 1) this.setGesture('drag');
-    else if (wasGliding) this.setGesture('stop');
+    else if (wasGlidingFast) this.setGesture('stop');
     else this.setGesture(this.followsFirstTap(x, y) ? 'secondTap' : 'tap');
   }
 
@@ -280,13 +284,13 @@ export class MapGestures {
 
   /** Stops a gliding map where it is. Any other animation jumps to its end. */
   private stopAnimation(): void {
-    if (this.isGliding) this.camera.stop();
+    if (this.glideSpeed > 0) this.camera.stop();
     else this.camera.finishAnimation();
   }
 
-  private async glide(): Promise<void> {
-    this.isGliding = true;
-    await glide(this.camera, this.speedMeter);
-    this.isGliding = false;
+  private glide(): Promise<void> {
+    return glide(this.camera, this.speedMeter, (speed) => {
+      this.glideSpeed = speed;
+    });
   }
 }

@@ -8,19 +8,30 @@ const GLIDE_SECONDS = 0.3;
 const MIN_GLIDE_SPEED = 15;
 const ZOOM_IN_SECONDS = 0.25;
 
-/** Moves the map on after a drag, more and more slowly. Resolves when the map stops. */
-export async function glide(camera: MapCamera, { speed, lastPosition }: SpeedMeter): Promise<void> {
+/**
+ * Moves the map on after a drag, more and more slowly. Reports the map's speed in pixels per second, and 0 at
+ * the end. Resolves when the map stops.
+ */
+export async function glide(
+  camera: MapCamera,
+  { speed, lastPosition }: SpeedMeter,
+  onSpeedChange: (speed: number) => void,
+): Promise<void> {
   const startSpeed = Math.hypot(speed.x, speed.y);
   if (!lastPosition || startSpeed <= MIN_GLIDE_SPEED) return;
   const point = camera.pointAt(lastPosition.x, lastPosition.y);
+  onSpeedChange(startSpeed);
   await camera.animate((seconds) => {
-    const remainingSpeed = Math.exp(-seconds / GLIDE_SECONDS);
-    const distance = GLIDE_SECONDS * (1 - remainingSpeed);
+    const remainingShare = Math.exp(-seconds / GLIDE_SECONDS);
+    const distance = GLIDE_SECONDS * (1 - remainingShare);
     const x = lastPosition.x + speed.x * distance;
     const y = lastPosition.y + speed.y * distance;
     camera.setView(camera.viewWithPointAt(point, x, y), 'gesture');
-    return startSpeed * remainingSpeed > MIN_GLIDE_SPEED;
+    const currentSpeed = startSpeed * remainingShare;
+    onSpeedChange(currentSpeed);
+    return currentSpeed > MIN_GLIDE_SPEED;
   });
+  onSpeedChange(0);
 }
 
 /** Zooms in by one level. The point stays at `x` and `y`, in pixels from the map's upper left corner. */
