@@ -10,6 +10,7 @@ import { readVideoFrames, trimVideo, type VideoPart } from '@/device/videos/vide
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { Clip, MAX_CLIP_SECONDS } from './Clip';
+import { ClipPlayer } from './ClipPlayer';
 import { frameAt, frameTimes } from './frameStrip';
 
 /** The number of frames in the trim bar. */
@@ -22,8 +23,8 @@ const COVER_TIMEOUT_MS = 5000;
 /** Lets the user shorten a video that is too long for a post, and choose its cover. */
 export class VideoEditController implements PageController {
   readonly clip: Clip;
+  readonly player: ClipPlayer;
   step: 'trim' | 'cover';
-  isPlaying = false;
   isCutting = false;
   /** Frames of the whole video for the trim bar. */
   trimFrames: readonly Blob[] = [];
@@ -47,6 +48,7 @@ export class VideoEditController implements PageController {
     part?: VideoPart,
   ) {
     this.clip = new Clip(asset.duration, part);
+    this.player = new ClipPlayer(this.clip);
     this.step = asset.duration > MAX_CLIP_SECONDS ? 'trim' : 'cover';
     this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -66,14 +68,22 @@ export class VideoEditController implements PageController {
     else void this.readTrimFrames();
   }
 
-  setPlaying(isPlaying: boolean): void {
-    this.isPlaying = isPlaying;
+  /** Moves the clip's start or end, and shows the frame there. */
+  moveHandle(handle: 'start' | 'end', time: number): void {
+    if (this.isCutting) return;
+    if (handle === 'start') this.clip.setStart(time);
+    else this.clip.setEnd(time);
+    this.player.pauseAt(this.clip[handle]);
+  }
+
+  movePlayhead(time: number): void {
+    if (!this.isCutting) this.player.pauseAt(time);
   }
 
   async cutClip(): Promise<void> {
     if (this.isCutting) return;
     const { start, end } = this.clip;
-    this.isPlaying = false;
+    this.player.pause();
     this.isCutting = true;
     try {
       this.clipFile = await trimVideo(this.asset.file, start, end);

@@ -13,22 +13,14 @@ import styles from './VideoTrimStep.module.css';
 
 /** The first step for long videos: the user selects the part that will be posted. */
 export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { editor: VideoEditController }) {
-  const { asset, clip, isPlaying, isCutting, cutClip } = editor;
+  const { asset, player, isCutting, cutClip } = editor;
   const { src } = useVideo(asset.path);
   const video = useRef<HTMLVideoElement>(null);
   usePauseWhenHidden(video);
   const close = useClose();
   // Dragging a handle near the screen's edge can trigger the back gesture, which must not close the page.
   useBackHandler(doNothing);
-  useEffect(() => {
-    const player = video.current!;
-    if (!isPlaying) return player.pause();
-    // The clip's end is rounded, so it can be later than the video's end. In that case, `contains` is still
-    // true at the end, and the player would restart at 0 instead of the clip's start.
-    const hasEnded = player.currentTime >= player.duration;
-    if (hasEnded || !clip.contains(player.currentTime)) player.currentTime = clip.start;
-    player.play().catch(() => editor.setPlaying(false));
-  }, [editor, clip, isPlaying]);
+  useEffect(() => player.connect(video.current!), [player]);
   return (
     <Page
       title={t('selectClip')}
@@ -40,22 +32,16 @@ export const VideoTrimStep = observer(function VideoTrimStep({ editor }: { edito
           {t('next')}
         </Pressable>
       }
-      bottom={<TrimBar editor={editor} video={video} />}
+      bottom={<TrimBar editor={editor} />}
     >
       <div className={styles.stage}>
         <div className={styles.progress} data-running={isCutting} />
         {/* biome-ignore lint/a11y/useMediaCaption: the user's own video has none */}
-        <video
-          ref={video}
-          className={styles.video}
-          src={src}
-          playsInline
-          onPause={() => editor.setPlaying(false)}
-        />
-        <Pressable label={t('video')} aria-pressed={isPlaying} onClick={() => editor.setPlaying(!isPlaying)}>
+        <video ref={video} className={styles.video} src={src} playsInline />
+        <Pressable label={t('video')} aria-pressed={player.isPlaying} onClick={player.toggle}>
           <AppImage
             source="asset"
-            path={`assets/images/video_edit_${isPlaying ? 'pause' : 'play'}_80.svg`}
+            path={`assets/images/video_edit_${player.isPlaying ? 'pause' : 'play'}_80.svg`}
             width={80}
             height={80}
           />
