@@ -17,6 +17,7 @@ export class LocationPickerController implements PageController {
    */
   city = '';
   readonly search = makePlaceSearch();
+  /** Undefined while the phone is being located. */
   position?: Position;
 
   constructor(
@@ -44,7 +45,7 @@ export class LocationPickerController implements PageController {
 
   submit(): void {
     if (!this.position) return;
-    void this.search.search({ text: this.text, around: this.position });
+    void this.search.searchNow({ text: this.text, around: this.position });
     void this.findCity(this.position);
   }
 
@@ -57,8 +58,6 @@ export class LocationPickerController implements PageController {
   }
 
   private async start(): Promise<void> {
-    // Show the list's loading indicator while the phone is being located.
-    this.search.isSearching = true;
     const { location } = this.services;
     await location.checkPermission();
     const position = await location.locate();

@@ -226,7 +226,7 @@ export class MapChooserController implements PageController {
   private async searchPlaces({ isDebounced = false } = {}): Promise<void> {
     const { search, text, selection, start } = this;
     const query = { text, around: selection.point ?? start };
-    const isLatest = await (isDebounced ? search.searchDebounced(query) : search.search(query));
+    const isLatest = await (isDebounced ? search.searchDebounced(query) : search.searchNow(query));
     if (isLatest) this.selectFirstResult();
   }
 

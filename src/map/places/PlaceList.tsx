@@ -11,6 +11,8 @@ import type { FoundPlace } from './placeServices';
 
 interface PlaceListProps {
   search: PlaceSearch;
+  /** Whether the phone is being located, so that the search can't start yet. */
+  isLocating?: boolean;
   ticked?: FoundPlace;
   onSelect: (place: FoundPlace) => void;
   onRetry: () => void;
@@ -20,14 +22,14 @@ interface PlaceListProps {
 }
 
 export const PlaceList = observer(function PlaceList(props: PlaceListProps) {
-  const { search, ticked, onSelect, onRetry, children, className = '' } = props;
+  const { search, isLocating = false, ticked, onSelect, onRetry, children, className = '' } = props;
   const { found, isSearching, hasFailed } = search;
   const places = found?.results ?? [];
   const isEmpty = places.length === 0 && !children;
   return (
     <div className={`${styles.list} ${className}`} data-scroller data-testid="place_list">
       {children}
-      {isSearching ? (
+      {isLocating || isSearching ? (
         <div className={styles.wait}>
           <LoadingLogo />
         </div>

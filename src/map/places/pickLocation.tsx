@@ -32,6 +32,7 @@ const LocationPicker = observer(function LocationPicker() {
       />
       <PlaceList
         search={search}
+        isLocating={!position}
         onSelect={({ name }) => picker.select(name || t('places'))}
         onRetry={() => picker.submit()}
       >

@@ -31,7 +31,7 @@ const peopleNamed = (...names: string[]) =>
 
 const searchFor = (keyword: string): Promise<void> => {
   search.setText(keyword);
-  return search.search();
+  return search.searchNow();
 };
 
 const receive = async (text: string) => {
@@ -78,16 +78,16 @@ describe('MessageSearch', () => {
     await searchFor('海');
     expect(search.hasNoResults).toBe(false);
     request.mockResolvedValueOnce(peopleNamed());
-    await search.search();
+    await search.searchNow();
     expect(search.hasNoResults).toBe(true);
   });
 
   it('stops offering to repeat a failed search when the user empties the search field', async () => {
     vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(undefined);
     await searchFor('海');
-    expect(search.people.hasFailed).toBe(true);
+    expect(search.hasFailed).toBe(true);
     search.setText('');
-    expect(search.people.hasFailed).toBe(false);
+    expect(search.hasFailed).toBe(false);
   });
 
   it('ignores a space at the end of the keyword', async () => {
@@ -151,7 +151,7 @@ describe('MessageSearch', () => {
     await searchFor('山');
     await receive('山路');
     request.mockResolvedValue(peopleNamed('小山'));
-    await search.search();
+    await search.searchNow();
     expect(foundTexts()).toEqual(['山路']);
     expect(namesOfFoundPeople()).toEqual(['小山']);
   });
@@ -160,9 +160,9 @@ describe('MessageSearch', () => {
     const request = vi.spyOn(Search, 'searchUserByKeyword').mockResolvedValue(peopleNamed('小山'));
     await searchFor('山');
     request.mockResolvedValue(undefined);
-    await search.search();
+    await search.searchNow();
     expect(namesOfFoundPeople()).toEqual(['小山']);
-    expect(search.people.hasFailed).toBe(false);
+    expect(search.hasFailed).toBe(false);
   });
 
   it('updates its results when the user returns to the app after several hours', async () => {

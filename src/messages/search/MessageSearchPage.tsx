@@ -32,7 +32,7 @@ export default observer(function MessageSearchPage() {
           <SearchField
             value={search.text}
             onChange={search.setText}
-            onSubmit={() => void search.search()}
+            onSubmit={() => void search.searchNow()}
             hint={t('searchChatsAndUsers')}
             maxLength={30}
             autoFocus
@@ -53,7 +53,7 @@ export default observer(function MessageSearchPage() {
           ))}
         </Section>
       )}
-      {search.people.hasFailed && <FailedPlaceholder onRetry={search.search} />}
+      {search.hasFailed && <FailedPlaceholder onRetry={search.searchNow} />}
       {people && !people.results.empty && (
         <Section title="users" more={() => <FoundPeoplePage list={people.results} />}>
           {people.results.items.slice(0, MAX_RESULTS).map(({ userId }) => (

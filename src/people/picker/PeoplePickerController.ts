@@ -50,7 +50,7 @@ export class PeoplePickerController {
     if (query === '') return this.suggestions;
     const { found, hasFailed } = nameSearch;
     if (found) return found.results;
-    return { loaded: !hasFailed, failed: hasFailed, refresh: () => nameSearch.search(query) };
+    return { loaded: !hasFailed, failed: hasFailed, refresh: () => nameSearch.searchNow(query) };
   }
 
   /** The query whose results are shown. During a search, this is still the previous query. */

@@ -7,11 +7,11 @@ it('a search that throws counts as failed and can be repeated', async () => {
     if (!isDatabaseOpen) throw new Error('The database is closed');
     return [`${keyword} 1`];
   });
-  await expect(search.search('photo')).rejects.toThrow('The database is closed');
+  await expect(search.searchNow('photo')).rejects.toThrow('The database is closed');
   expect(search).toMatchObject({ isSearching: false, hasFailed: true });
 
   isDatabaseOpen = true;
-  await search.search('photo');
+  await search.searchNow('photo');
   expect(search).toMatchObject({ hasFailed: false, found: { query: 'photo', results: ['photo 1'] } });
 });
 

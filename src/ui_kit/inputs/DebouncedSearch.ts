@@ -1,9 +1,4 @@
-import { action, makeAutoObservable } from 'mobx';
-
-/** Each search has its own object, which distinguishes it from other searches for the same text. */
-interface Search<Query> {
-  readonly query: Query;
-}
+import { makeAutoObservable } from 'mobx';
 
 /** Searches while the user types, or immediately on request. Ignores the results of outdated searches. */
 export class DebouncedSearch<Query, Results> {
@@ -11,36 +6,34 @@ export class DebouncedSearch<Query, Results> {
   found?: { readonly query: Query; readonly results: Results } = undefined;
   isSearching = false;
   hasFailed = false;
-  private latest?: Search<Query> = undefined;
+  private latestSearchId = 0;
 
   constructor(
     /**
      * Resolves to undefined if the server doesn't respond. A slow search can pass its first results to
      * `showFirst`.
      */
-    private readonly find: (
+    private readonly fetchResults: (
       query: Query,
       showFirst: (results: Results) => void,
     ) => Promise<Results | undefined>,
-    private readonly delayMs = 1000,
+    private readonly debounceMs = 1000,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   /** Searches once the user stops typing. Resolves to false if another search has started in the meantime. */
-  async searchDebounced(query: Query): Promise<boolean> {
-    const search = this.begin(query);
-    await new Promise((resolve) => setTimeout(resolve, this.delayMs));
-    return search === this.latest && this.run(search);
+  searchDebounced(query: Query): Promise<boolean> {
+    return this.search(query, this.debounceMs);
   }
 
   /** Resolves to false if another search has started in the meantime. */
-  search(query: Query): Promise<boolean> {
-    return this.run(this.begin(query));
+  searchNow(query: Query): Promise<boolean> {
+    return this.search(query, 0);
   }
 
   stop(): void {
-    this.latest = undefined;
+    this.latestSearchId++;
     this.isSearching = false;
   }
 
@@ -50,32 +43,31 @@ export class DebouncedSearch<Query, Results> {
     this.found = undefined;
   }
 
-  private begin(query: Query): Search<Query> {
-    const search = { query };
-    this.latest = search;
+  private async search(query: Query, delayMs: number): Promise<boolean> {
+    const searchId = ++this.latestSearchId;
+    const isLatest = () => searchId === this.latestSearchId;
     this.isSearching = true;
     this.hasFailed = false;
-    return search;
-  }
-
-  private async run(search: Search<Query>): Promise<boolean> {
-    const { query } = search;
-    const showFirst = (results: Results) => {
-      if (search === this.latest) this.found = { query, results };
-    };
+    if (delayMs > 0) await new Promise((resolve) => setTimeout(resolve, delayMs));
+    if (!isLatest()) return false;
     let results: Results | undefined;
     try {
-      results = await this.find(query, action(showFirst));
+      results = await this.fetchResults(query, (firstResults) => {
+        if (isLatest()) this.show(query, firstResults);
+      });
     } finally {
-      this.end(search, results);
+      if (isLatest()) this.end(query, results);
     }
-    return search === this.latest;
+    return isLatest();
   }
 
-  private end(search: Search<Query>, results: Results | undefined): void {
-    if (search !== this.latest) return;
+  private show(query: Query, results: Results): void {
+    this.found = { query, results };
+  }
+
+  private end(query: Query, results: Results | undefined): void {
     this.isSearching = false;
     this.hasFailed = !results;
-    this.found = results && { query: search.query, results };
+    this.found = results && { query, results };
   }
 }
