@@ -45,7 +45,7 @@ export class HomeController implements PageController {
   ready(): Disposer[] {
     homes.set(this.services, this);
     void this.filter.restore();
-    void this.map.markers.restore();
+    void this.map.loader.restore();
     if (this.hasLocationConsent) void this.services.location.checkPermission();
     return [
       ...this.map.ready(),

@@ -138,7 +138,7 @@ describe('while people are loading, the map', () => {
     await vi.advanceTimersByTimeAsync(10);
     responses[0]!.resolve();
     await vi.advanceTimersByTimeAsync(10);
-    expect(map.markers.hasFailed).toBe(true);
+    expect(map.loader.hasFailed).toBe(true);
   });
 
   it('stays where the user drags it, and loads the people there', async () => {
@@ -183,14 +183,18 @@ describe('while people are loading, the map', () => {
 
   it('ignores a late response to a search with the previous filter', async () => {
     let respond = () => {};
-    const { map, shownIds } = await openMap(
+    const { map, services, shownIds } = await openMap(
       undefined,
       () => new Promise<void>((resolve) => (respond = resolve)),
     );
     void map.loader.reload();
     await vi.advanceTimersByTimeAsync(10);
-    map.markers.clearPeople();
-    respond();
+    const respondLate = respond;
+    const filter = nearbyFilterOf(services);
+    filter.change({ ...filter.current, isOpen: true, isFace: true });
+    void map.loader.applyFilter();
+    await vi.advanceTimersByTimeAsync(10);
+    respondLate();
     await vi.advanceTimersByTimeAsync(10);
     expect(shownIds()).toEqual([]);
   });
@@ -454,7 +458,7 @@ describe('the people on the map', () => {
     void load(map);
     await vi.advanceTimersByTimeAsync(3000);
     const restarted = new HomeMap(services, nearbyFilterOf(services));
-    await restarted.markers.restore();
+    await restarted.loader.restore();
     expect(restarted.markers.shownPeople).toMatchObject([{ userId: 5 }]);
   });
 
@@ -487,7 +491,7 @@ describe('the people on the map', () => {
     const { map, services, shownIds } = await openMap([neighborAt(1, 31.23)]);
     const cached = [neighborAt(1, 31.23), neighborAt(2, 31.73)];
     await services.cache.cacheReplyJson('map_marker_list', { userList: cached.map((user) => ({ ...user })) });
-    await map.markers.restore();
+    await map.loader.restore();
     expect(shownIds()).toEqual([1, 2]);
     await map.loader.reload();
     expect(shownIds()).toEqual([1]);
@@ -503,7 +507,7 @@ describe('the people on the map', () => {
     void map.loader.applyFilter();
     await vi.advanceTimersByTimeAsync(1000);
     const restarted = new HomeMap(services, nearbyFilterOf(services));
-    await restarted.markers.restore();
+    await restarted.loader.restore();
     expect(restarted.markers.shownPeople).toEqual([]);
   });
 

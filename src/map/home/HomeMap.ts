@@ -49,8 +49,8 @@ export class HomeMap {
       maxZoom: MAX_ZOOM,
       wrapsAround: true,
     });
-    this.markers = new MapMarkers(services, filter, peopleOf(services));
-    this.loader = new MarkerLoader(services, this.camera, this.markers);
+    this.markers = new MapMarkers(services, peopleOf(services));
+    this.loader = new MarkerLoader(services, this.camera, this.markers, filter);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 

@@ -23,7 +23,7 @@ export const MapView = observer(function MapView({ home }: { home: HomeControlle
   const { settings } = useServices();
   useEffect(() => void home.startMap(), [home]);
   useBackHandler(map.areOptionsOpen ? map.closeOptions : undefined);
-  useAutoRetry(map.markers.hasFailed, map.loader.loadDebounced);
+  useAutoRetry(map.loader.hasFailed, map.loader.loadDebounced);
   return (
     <div className={styles.view} data-moving={map.isGestureActive}>
       <TileMap

@@ -1,12 +1,17 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import type { MapRegion } from '@/api/client/search';
+import { messageToJsonMap } from '@/api/client/protoJson';
+import { type MapRegion, Search } from '@/api/client/search';
+import { QueryMapHomeReplySchema } from '@/api/schema/gen/search/v1/search_pb';
 import type { Services } from '@/app/services';
 import { t } from '@/app/texts/texts';
+import { peopleOf } from '@/people/People';
 import { overlay, showToast } from '@/ui_kit/feedback/overlay';
 import type { MapCamera } from '@/ui_kit/map/MapCamera';
+import type { NearbyFilter } from '../NearbyFilter';
 import type { MapMarkers } from './MapMarkers';
 import { EDGE_MARGIN_PX, scaleRegion, visibleRegion } from './mapRegion';
 
+const CACHE_KEY = 'map_marker_list';
 const DEBOUNCE_MS = 1000;
 /** If nobody is in view, the search continues in a region that is larger by the first factor, and so on. */
 const WIDER_SEARCH_FACTORS = [2, 4];
@@ -21,9 +26,21 @@ interface LoadOptions {
   mayZoomOut?: boolean;
 }
 
-/** Loads the people and places in view. */
+interface RegionOptions {
+  savesToCache?: boolean;
+  /** Moves people who are already on the map to their current position. */
+  updatesPositions?: boolean;
+}
+
+/** `ignored` means that the filter has changed since the request. */
+type RegionResult = 'found' | 'nobody' | 'failed' | 'ignored';
+
+/** Loads the people and places in view, and adds them to `MapMarkers`. */
 export class MarkerLoader {
   isLoading = false;
+  /** Whether the latest request has failed. */
+  hasFailed = false;
+  private latestRequest?: Promise<unknown>;
   /** The id of the latest load. Earlier loads no longer move the map or end the loading state. */
   private latestLoadId = 0;
   private loadTimer?: ReturnType<typeof setTimeout>;
@@ -33,8 +50,15 @@ export class MarkerLoader {
     private readonly services: Services,
     private readonly camera: MapCamera,
     private readonly markers: MapMarkers,
+    private readonly filter: NearbyFilter,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** Shows the cached markers until newer ones are loaded. */
+  async restore(): Promise<void> {
+    const cached = await this.services.cache.readMessage(CACHE_KEY, QueryMapHomeReplySchema);
+    if (cached) this.markers.showCached(cached);
   }
 
   async load({ savesToCache = false, mayZoomOut = true }: LoadOptions = {}): Promise<void> {
@@ -42,7 +66,7 @@ export class MarkerLoader {
     const view = visibleRegion(this.camera);
     const widerRegions = mayZoomOut ? WIDER_SEARCH_FACTORS.map((factor) => scaleRegion(view, factor)) : [];
     for (const region of [view, ...widerRegions]) {
-      const result = await this.markers.load(region, { savesToCache, updatesPositions: true });
+      const result = await this.loadRegion(region, { savesToCache, updatesPositions: true });
       if (loadId !== this.latestLoadId) return;
       if (result === 'found' && region !== view) await this.zoomOutTo(region);
       if (result !== 'nobody') break;
@@ -56,12 +80,13 @@ export class MarkerLoader {
     const tab = root?.shownTab;
     await this.load();
     const hasUserLeft = root?.shownTab !== tab;
-    if (this.markers.hasFailed && !overlay.toast && !hasUserLeft) showToast(t('loadFailed'));
+    if (this.hasFailed && !overlay.toast && !hasUserLeft) showToast(t('loadFailed'));
   }
 
   /** Removes all people from the map, then loads and caches those who match the filter. */
   async applyFilter(): Promise<void> {
     this.markers.clearPeople();
+    void this.services.cache.remove(CACHE_KEY);
     await this.load({ savesToCache: true });
   }
 
@@ -70,7 +95,7 @@ export class MarkerLoader {
     const loadId = this.begin();
     clearTimeout(this.loadTimer);
     this.loadTimer = setTimeout(async () => {
-      await this.markers.load(visibleRegion(this.camera));
+      await this.loadRegion(visibleRegion(this.camera));
       this.end(loadId);
     }, DEBOUNCE_MS);
   }
@@ -81,7 +106,7 @@ export class MarkerLoader {
    */
   loadNewcomers(): void {
     clearTimeout(this.newcomersTimer);
-    this.newcomersTimer = setTimeout(() => this.markers.load(visibleRegion(this.camera)), DEBOUNCE_MS);
+    this.newcomersTimer = setTimeout(() => this.loadRegion(visibleRegion(this.camera)), DEBOUNCE_MS);
   }
 
   /**
@@ -97,6 +122,25 @@ export class MarkerLoader {
   close(): void {
     this.cancel();
     clearTimeout(this.newcomersTimer);
+  }
+
+  private async loadRegion(region: MapRegion, options: RegionOptions = {}): Promise<RegionResult> {
+    const { services, filter } = this;
+    this.hasFailed = false;
+    await filter.restore();
+    const { queryKey } = filter;
+    const request = Search.queryMapHome({ ...region, ...filter.requestFields });
+    this.latestRequest = request;
+    const reply = await peopleOf(services).mergeReply(request, ({ userList }) => userList);
+    runInAction(() => {
+      if (request === this.latestRequest) this.hasFailed = !reply;
+    });
+    if (!reply) return 'failed';
+    if (queryKey !== filter.queryKey) return 'ignored';
+    this.markers.merge(reply, region, options);
+    if (options.savesToCache)
+      void services.cache.cacheReplyJson(CACHE_KEY, messageToJsonMap(QueryMapHomeReplySchema, reply));
+    return reply.userList.length > 0 ? 'found' : 'nobody';
   }
 
   /** Returns the id of the new load. */
