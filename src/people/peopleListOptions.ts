@@ -1,4 +1,4 @@
-import type { Page } from '@/ui_kit/lists/PagedList';
+import type { Page } from '@/ui_kit/lists/PageFetcher';
 import { pagedListOptions } from '@/ui_kit/lists/pagedListOptions';
 import type { People } from './People';
 import type { PersonReply } from './Person';

@@ -6,7 +6,8 @@ import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';
 import { type AccountSwitches, switchesOf } from '@/settings/switches/AccountSwitches';
 import { type NoticeSwitch, noticeChannels } from '@/settings/switches/switches';
-import { type Page, PagedList, type PagedListOptions } from '@/ui_kit/lists/PagedList';
+import { PagedList, type PagedListOptions } from '@/ui_kit/lists/PagedList';
+import type { Page } from '@/ui_kit/lists/PageFetcher';
 import { isListVisible, subscribeToNotices } from './subscribeToNotices';
 
 /** Like `PagedListOptions`, but with a required key, by which the list remembers unread notices. */

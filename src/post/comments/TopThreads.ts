@@ -1,5 +1,5 @@
 import { makeAutoObservable } from 'mobx';
-import type { Page } from '@/ui_kit/lists/PagedList';
+import type { Page } from '@/ui_kit/lists/PageFetcher';
 import type { CommentThread } from './CommentThread';
 
 /**

@@ -1,6 +1,7 @@
 import { observable, reaction, runInAction } from 'mobx';
 import { describe, expect, it, vi } from 'vitest';
-import { type Page, PagedList, type PagedListOptions } from './PagedList';
+import { PagedList, type PagedListOptions } from './PagedList';
+import type { Page } from './PageFetcher';
 
 type Reply = Page<string, number> | undefined;
 

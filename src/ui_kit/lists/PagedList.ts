@@ -1,10 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-
-export interface Page<Item, Cursor> {
-  items: readonly Item[];
-  /** The cursor of the next page. Undefined on the last page. */
-  nextCursor?: Cursor;
-}
+import { type Page, PageFetcher } from './PageFetcher';
 
 export interface PagedListOptions<Item, Cursor> {
   /**
@@ -54,8 +49,10 @@ export class PagedList<Item, Cursor = number> {
   private generation = 0;
   private firstPageRequest?: Promise<boolean> = undefined;
   private queuedPrepend?: Promise<boolean> = undefined;
+  private readonly pages: PageFetcher<Item, Cursor>;
 
   constructor(private readonly options: PagedListOptions<Item, Cursor>) {
+    this.pages = new PageFetcher(options.load, options.key ?? ((item) => item));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -91,21 +88,21 @@ export class PagedList<Item, Cursor = number> {
 
   /** Replaces the list with a fresh first page. */
   refresh(): Promise<boolean> {
-    return this.replace(this.loadPage(undefined));
+    return this.replace(this.pages.fetch());
   }
 
   /** Refetches all loaded pages and replaces them in one step, so that the scroll position doesn't change. */
   refetchLoaded(): Promise<boolean> {
-    return this.replace(this.loadLoadedPages());
+    return this.replace(this.fetchLoadedPages());
   }
 
-  private async loadLoadedPages(): Promise<Page<Item, Cursor> | undefined> {
+  private async fetchLoadedPages(): Promise<Page<Item, Cursor> | undefined> {
     const { length } = this.received;
     const isComplete = ({ items, nextCursor }: Page<Item, Cursor>) =>
       items.length >= length || nextCursor === undefined;
-    const page = await this.loadPagesUntil(isComplete, MAX_REFETCHED_PAGES);
+    const page = await this.pages.fetchUntil(isComplete, MAX_REFETCHED_PAGES);
     if (!page || isComplete(page)) return page;
-    const itemsBelow = this.without(this.received.slice(page.items.length), page.items);
+    const itemsBelow = this.pages.without(this.received.slice(page.items.length), page.items);
     return { items: [...page.items, ...itemsBelow], nextCursor: this.nextCursor };
   }
 
@@ -140,7 +137,7 @@ export class PagedList<Item, Cursor = number> {
       return this.queuedPrepend;
     }
     if (!this.isCursorKnown) return this.refresh();
-    const response = this.loadPagesUntil(this.connectsToLoaded, MAX_NEW_PAGES);
+    const response = this.pages.fetchUntil(this.connectsToLoaded, MAX_NEW_PAGES);
     return this.applyFirstPage(response, (page) => {
       if (page) this.prepend(page);
     });
@@ -154,10 +151,10 @@ export class PagedList<Item, Cursor = number> {
     }
     const { generation } = this;
     this.more = 'loading';
-    const page = await this.loadPage(this.nextCursor);
+    const page = await this.pages.fetch(this.nextCursor);
     if (generation !== this.generation) return;
     runInAction(() => {
-      if (page) this.show(this.append(this.received, page));
+      if (page) this.show(this.pages.join(this.received, page));
       else this.more = 'failed';
     });
   }
@@ -189,46 +186,21 @@ export class PagedList<Item, Cursor = number> {
     return request;
   }
 
-  /**
-   * Loads pages until `isEnough` returns true, and merges them into one. Resolves to undefined if a request
-   * fails.
-   */
-  private async loadPagesUntil(
-    isEnough: (page: Page<Item, Cursor>) => boolean,
-    maxPages: number,
-  ): Promise<Page<Item, Cursor> | undefined> {
-    let page = await this.loadPage(undefined);
-    for (let pages = 1; pages < maxPages; pages++) {
-      if (page?.nextCursor === undefined || isEnough(page)) break;
-      const further = await this.loadPage(page.nextCursor);
-      if (!further) return undefined;
-      page = this.append(page.items, further);
-    }
-    return page;
-  }
-
-  /**
-   * Appends the items of a page to those of the earlier pages. Drops duplicates, which occur when new items
-   * on the server push older ones to the next page.
-   */
-  private append(items: readonly Item[], page: Page<Item, Cursor>): Page<Item, Cursor> {
-    return { items: [...items, ...this.without(page.items, items)], nextCursor: page.nextCursor };
-  }
-
   /** Whether there is no gap between a new page and the loaded items below it. */
   private connectsToLoaded(page: Page<Item, Cursor>): boolean {
-    const containsLastLoaded = this.without(this.received.slice(-1), page.items).length === 0;
+    const containsLastLoaded = this.pages.without(this.received.slice(-1), page.items).length === 0;
     return containsLastLoaded || this.loadedIndexOfLastItem(page) >= 0;
   }
 
   /** The index of a page's last item among the loaded items, or -1. */
   private loadedIndexOfLastItem({ items }: Page<Item, Cursor>): number {
-    return this.received.map(this.keyOf).indexOf(items.map(this.keyOf).at(-1));
+    const { keyOf } = this.pages;
+    return this.received.map(keyOf).indexOf(items.map(keyOf).at(-1));
   }
 
   private prepend(page: Page<Item, Cursor>): void {
     const lastIndex = this.loadedIndexOfLastItem(page);
-    const itemsBelow = this.without(this.received.slice(lastIndex + 1), page.items);
+    const itemsBelow = this.pages.without(this.received.slice(lastIndex + 1), page.items);
     // If the list had ended, use the new page's cursor. There may be more pages now, for example with posts
     // of a newly followed user.
     const needsNewCursor = itemsBelow.length === 0 && this.more === 'ended';
@@ -241,15 +213,6 @@ export class PagedList<Item, Cursor = number> {
     this.show(page);
   }
 
-  private async loadPage(cursor: Cursor | undefined) {
-    try {
-      return await this.options.load(cursor);
-    } catch (error) {
-      console.error(error);
-      return undefined;
-    }
-  }
-
   private show({ items, nextCursor }: Page<Item, Cursor>): void {
     this.received = items;
     this.loaded = true;
@@ -260,14 +223,5 @@ export class PagedList<Item, Cursor = number> {
 
   private get idleOrEnded(): MoreState {
     return this.nextCursor === undefined ? 'ended' : 'idle';
-  }
-
-  private without(items: readonly Item[], excluded: readonly Item[]): readonly Item[] {
-    const keys = new Set(excluded.map(this.keyOf));
-    return items.filter((item) => !keys.has(this.keyOf(item)));
-  }
-
-  private keyOf(item: Item): unknown {
-    return this.options.key ? this.options.key(item) : item;
   }
 }

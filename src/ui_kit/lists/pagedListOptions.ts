@@ -1,6 +1,7 @@
 import { cachedReply } from '@/api/client/cachedReply';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
-import type { Page, PagedListOptions } from './PagedList';
+import type { PagedListOptions } from './PagedList';
+import type { Page } from './PageFetcher';
 
 /**
  * Creates the options of a `PagedList` from an API call and a function that reads its reply. If the API
