@@ -28,7 +28,7 @@ it('tapping a search result opens the chat at the found message, even in a long 
   const { page, field, found, screenshot } = await openSearchInLongChat();
   await field.fill('湖的');
   await found.getByText('湖的').waitFor();
-  expect(await found.innerText()).toContain('阿泽');
+  await found.getByText('阿泽').waitFor();
   await screenshot('search');
   await found.getByText('湖的').tap();
   await expectVisible(page.getByRole('log').getByText('山路在湖的北边'));
