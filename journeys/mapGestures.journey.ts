@@ -110,7 +110,7 @@ describe('a marker on the map', () => {
       const [, endY] = await centerOf(central);
       return (Math.abs(endY - startY) / (performance.now() - startedAt)) * 1000;
     };
-    // On a busy machine, it can take several drags to make the map glide fast. The test's timeout limits them.
+    // On a busy machine, it can take several drags to make the map glide fast. The timeout limits them.
     for (let distance = 120; (await measureSpeed()) < 200; distance = -distance)
       await drag(page, [100, 400], [100, 400 + distance], { steps: 3 });
     await page.touchscreen.tap(...(await centerOf(central)));

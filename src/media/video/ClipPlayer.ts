@@ -8,7 +8,7 @@ export type VideoElement = Pick<
   'play' | 'pause' | 'currentTime' | 'duration' | 'addEventListener'
 >;
 
-/** Plays the selected part of a video. All changes of the playback state and position go through this class. */
+/** Plays the selected part of a video, and keeps the position of the playhead. */
 export class ClipPlayer {
   isPlaying = false;
   /** The position of the playhead, in seconds from the start of the whole video. */
@@ -24,7 +24,7 @@ export class ClipPlayer {
   connect(video: VideoElement): () => void {
     this.video = video;
     const listeners = new AbortController();
-    // The video can also pause without a call of this method, for example when the user leaves the app.
+    // The browser pauses the video at its end, and `usePauseWhenHidden` pauses it while the app is hidden.
     video.addEventListener('pause', this.pause, { signal: listeners.signal });
     return () => {
       listeners.abort();

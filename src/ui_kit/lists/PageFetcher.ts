@@ -23,8 +23,8 @@ export class PageFetcher<Item, Cursor> {
   }
 
   /**
-   * Fetches pages from the top of the list until `isEnough` returns true, and joins them into one. Resolves to
-   * undefined if a request fails.
+   * Fetches pages from the top of the list until `isEnough` returns true, and joins them into one. Resolves
+   * to undefined if a request fails.
    */
   async fetchUntil(
     isEnough: (page: Page<Item, Cursor>) => boolean,

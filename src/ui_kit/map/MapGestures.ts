@@ -19,8 +19,8 @@ const TRACKPAD_PER_ZOOM = 100;
  */
 const WHEEL_END_MS = 200;
 /**
- * In pixels per second. If the map glides faster than this, a tap only stops it, because the user can't aim at
- * a marker.
+ * In pixels per second. If the map glides faster than this, a tap only stops it, because the user can't aim
+ * at a marker.
  */
 const FAST_GLIDE_SPEED = 100;
 /** The browser sends a click within this time after the finger is lifted. */
