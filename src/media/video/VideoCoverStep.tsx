@@ -8,6 +8,7 @@ import { AppImage } from '@/ui_kit/images/AppImage';
 import { useObjectUrl } from '@/ui_kit/images/useObjectUrl';
 import { Page } from '@/ui_kit/layout/Page';
 import { pixelsPerUnit } from '@/ui_kit/layout/units';
+import type { CoverFrames } from './CoverFrames';
 import styles from './VideoCoverStep.module.css';
 import type { VideoEditController } from './VideoEditController';
 
@@ -23,7 +24,7 @@ export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { edi
       testId="video_cover"
       bottom={
         <footer className={styles.bottom}>
-          <FrameStrip editor={editor} />
+          <FrameStrip cover={editor.cover} />
           <GradientActionButton width={115} height={36} radius={18} onClick={editor.finish}>
             {t('next')}
           </GradientActionButton>
@@ -31,7 +32,7 @@ export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { edi
       }
     >
       <div className={styles.stage}>
-        {editor.isCoverLoading ? <Spinner /> : <Cover editor={editor} />}
+        {editor.cover.isLoading ? <Spinner /> : <Cover editor={editor} />}
         <p className={styles.hint}>{t('chooseCoverHint')}</p>
       </div>
     </Page>
@@ -40,11 +41,11 @@ export const VideoCoverStep = observer(function VideoCoverStep({ editor }: { edi
 
 /** Shows the selected frame or, if the phone can't decode any, the video's thumbnail. */
 const Cover = observer(function Cover({ editor }: { editor: VideoEditController }) {
-  const { coverFrames, selectedFrame, isLandscape, asset } = editor;
-  const selectedUrl = useObjectUrl(coverFrames[selectedFrame]);
+  const { cover, isLandscape, asset } = editor;
+  const selectedUrl = useObjectUrl(cover.selected);
   return (
     <>
-      {coverFrames.length > 0 ? (
+      {cover.selected ? (
         <img className={styles.frame} src={selectedUrl} alt="" draggable={false} />
       ) : (
         <AppImage source="file" path={asset.thumbnail} fit="contain" className={styles.frame} />
@@ -59,12 +60,11 @@ const Cover = observer(function Cover({ editor }: { editor: VideoEditController 
   );
 });
 
-const FrameStrip = observer(function FrameStrip({ editor }: { editor: VideoEditController }) {
-  const { coverFrames, coverFrameCount, selectedFrame } = editor;
+const FrameStrip = observer(function FrameStrip({ cover }: { cover: CoverFrames }) {
   const selectFrame = ({ currentTarget, clientX, buttons }: PointerEvent) => {
     const isPressed = buttons > 0;
     const x = (clientX - currentTarget.getBoundingClientRect().left) / pixelsPerUnit(currentTarget);
-    if (isPressed) editor.selectFrameAt(x);
+    if (isPressed) cover.selectAt(x);
   };
   return (
     <div
@@ -73,9 +73,9 @@ const FrameStrip = observer(function FrameStrip({ editor }: { editor: VideoEditC
       onPointerMove={selectFrame}
       data-testid="cover_strip"
     >
-      {Array.from({ length: coverFrameCount }, (_, index) => (
+      {Array.from({ length: cover.count }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: each has its place in time
-        <Frame key={index} file={coverFrames[index]} isSelected={index === selectedFrame} />
+        <Frame key={index} file={cover.decoded[index]} isSelected={index === cover.selectedIndex} />
       ))}
     </div>
   );

@@ -11,12 +11,11 @@ import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { Clip, MAX_CLIP_SECONDS } from './Clip';
 import { ClipPlayer } from './ClipPlayer';
-import { frameAt, frameTimes } from './frameStrip';
+import { CoverFrames } from './CoverFrames';
 
 /** The number of frames in the trim bar. */
 export const TRIM_FRAMES = 10;
 const TRIM_FRAME_WIDTH = 160;
-const COVER_WIDTH = 750;
 /** Some phones never decode a frame of certain videos. After this time, a thumbnail becomes the cover. */
 const COVER_TIMEOUT_MS = 5000;
 
@@ -28,11 +27,7 @@ export class VideoEditController implements PageController {
   isCutting = false;
   /** Frames of the whole video for the trim bar. */
   trimFrames: readonly Blob[] = [];
-  /** The frames from which the user chooses the cover. They are decoded one after the other. */
-  coverFrames: readonly Blob[] = [];
-  /** The number of frames in the cover strip, including those that aren't decoded yet. */
-  coverFrameCount = 0;
-  selectedFrame = 0;
+  readonly cover = new CoverFrames();
   /**
    * The part that the user has selected from a long video. Undefined for short videos, which are used as a
    * whole.
@@ -58,14 +53,9 @@ export class VideoEditController implements PageController {
     return this.asset.width > this.asset.height;
   }
 
-  /** True until the first cover frame is decoded, or until decoding has failed. */
-  get isCoverLoading(): boolean {
-    return this.coverFrames.length === 0 && this.coverFrameCount > 0;
-  }
-
   ready(): void {
-    if (this.step === 'cover') void this.readCoverFrames();
-    else void this.readTrimFrames();
+    if (this.step === 'cover') this.loadCoverFrames();
+    else this.loadTrimFrames();
   }
 
   /** Moves the clip's start or end, and shows the frame there. */
@@ -90,7 +80,7 @@ export class VideoEditController implements PageController {
       runInAction(() => {
         this.step = 'cover';
       });
-      void this.readCoverFrames();
+      this.loadCoverFrames();
     } catch (error) {
       showAndReportError(error, this.services.reportError);
     } finally {
@@ -98,12 +88,6 @@ export class VideoEditController implements PageController {
         this.isCutting = false;
       });
     }
-  }
-
-  /** Selects the frame at a position on the cover strip. `x` is in units of 1/375 of the screen width. */
-  selectFrameAt(x: number): void {
-    const frame = frameAt(x, this.coverFrameCount, this.selectedFrame);
-    if (frame !== undefined && frame < this.coverFrames.length) this.selectedFrame = frame;
   }
 
   finish(): Promise<void> {
@@ -125,8 +109,8 @@ export class VideoEditController implements PageController {
    * a thumbnail.
    */
   private async storeCover(): Promise<LocalPath> {
-    await when(() => !this.isCoverLoading, { timeout: COVER_TIMEOUT_MS }).catch(() => {});
-    const cover = this.coverFrames[this.selectedFrame] ?? (await this.clipThumbnail());
+    await when(() => !this.cover.isLoading, { timeout: COVER_TIMEOUT_MS }).catch(() => {});
+    const cover = this.cover.selected ?? (await this.clipThumbnail());
     return cover ? (await this.services.device.files.add(cover)).path : this.asset.thumbnail;
   }
 
@@ -145,36 +129,23 @@ export class VideoEditController implements PageController {
     return this.clipFile ? end - start : this.asset.duration;
   }
 
-  private async readTrimFrames(): Promise<void> {
+  private loadTrimFrames(): void {
     const { file, duration } = this.asset;
     const times = Array.from({ length: TRIM_FRAMES }, (_, index) => (index * duration) / TRIM_FRAMES);
-    await this.readFrames({ file, times, width: TRIM_FRAME_WIDTH }, (frame) => {
-      this.trimFrames = [...this.trimFrames, frame];
-    });
+    const input = { file, times, width: TRIM_FRAME_WIDTH };
+    readVideoFrames(input, this.addTrimFrame, this.signal).catch(this.reportDecodingError);
   }
 
-  private async readCoverFrames(): Promise<void> {
-    const times = frameTimes(this.duration);
-    this.coverFrameCount = times.length;
+  private addTrimFrame(frame: Blob): void {
+    this.trimFrames = [...this.trimFrames, frame];
+  }
+
+  private loadCoverFrames(): void {
     const file = this.clipFile ?? this.asset.file;
-    await this.readFrames({ file, times, width: COVER_WIDTH }, (frame) => {
-      this.coverFrames = [...this.coverFrames, frame];
-    });
-    // Count only the decoded frames, because some can't be decoded. If all are missing, the video's thumbnail
-    // becomes the cover.
-    runInAction(() => {
-      this.coverFrameCount = this.coverFrames.length;
-    });
+    this.cover.load(file, this.duration, this.signal).catch(this.reportDecodingError);
   }
 
-  private async readFrames(
-    request: Parameters<typeof readVideoFrames>[0],
-    addFrame: (frame: Blob) => void,
-  ): Promise<void> {
-    try {
-      await readVideoFrames(request, (frame) => runInAction(() => addFrame(frame)), this.signal);
-    } catch (error) {
-      if (!this.signal.aborted) this.services.reportError(error);
-    }
+  private reportDecodingError(error: unknown): void {
+    if (!this.signal.aborted) this.services.reportError(error);
   }
 }
