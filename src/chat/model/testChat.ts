@@ -1,37 +1,32 @@
-import { afterEach, beforeEach, expect, vi } from 'vitest';
+import { afterEach, expect, vi } from 'vitest';
 import { navigator } from '@/app/navigation/Navigator';
 import { openController } from '@/app/navigation/testPage';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { MessageContent } from '@/im/contents';
-import { AppWorld, eventually, type Person, type TestApp } from '@/test/testWorld';
+import {
+  ann,
+  ben,
+  eventually,
+  startWorldForEachTest as startAppWorldForEachTest,
+  type TestApp,
+  world,
+} from '@/test/testWorld';
 import { banners } from '@/ui_kit/feedback/banners';
 import { overlay } from '@/ui_kit/feedback/overlay';
 import type { ChatModel } from './ChatModel';
 import { type ChatKind, personChat } from './chatKinds';
 import { openChat as openChatOnPage } from './prepareChat';
 
-export let world: AppWorld;
-/** The user whose app is tested. */
-export let ann: Person;
-/** Ann's chat partner. */
-export let ben: Person;
+export { ann, ben, world };
 
-/** Starts a simulated back end with two users, Ann and Ben, before each test, and stops it afterwards. */
+/** Starts a new back end before each test. Afterwards, closes everything that the chats have opened. */
 export function startWorldForEachTest(): void {
-  vi.setConfig({ testTimeout: 30_000 });
-  beforeEach(async () => {
-    world = await AppWorld.start();
-    ann = world.person('安');
-    ben = world.person('本');
-    world.backend.users.patch(ben.id, { phone: '13900000000', password: 'x:x' });
-  });
-  afterEach(async () => {
+  startAppWorldForEachTest();
+  afterEach(() => {
     for (const layer of navigator.openLayers) navigator.close(layer);
     banners.dismiss('message');
     overlay.closeToast();
-    vi.restoreAllMocks();
     vi.unstubAllGlobals();
-    await world.end();
   });
 }
 
