@@ -1,7 +1,6 @@
 import type { Position } from '@/device/positioning';
 import { DebouncedSearch } from '@/ui_kit/inputs/DebouncedSearch';
-import { distanceBetween } from '../distances';
-import { isInChina, isOnEarth } from './coordinates';
+import { isInChina } from './coordinates';
 import { type FoundPlace, searchChina, searchWorld } from './placeServices';
 
 /** This delay is long, because users often move a map several times in a row. */
@@ -19,11 +18,5 @@ export const makePlaceSearch = (): PlaceSearch => new DebouncedSearch(findPlaces
 
 async function findPlaces({ text, around }: PlaceQuery): Promise<readonly FoundPlace[] | undefined> {
   const search = isInChina(around) ? searchChina : searchWorld;
-  const places = await search(text.trim(), around).catch(() => undefined);
-  return places?.map((place) => withDistance(place, around));
-}
-
-function withDistance({ position, ...place }: FoundPlace, from: Position): FoundPlace {
-  if (!position || !isOnEarth(position)) return place;
-  return { ...place, position, distanceM: distanceBetween(from, position) };
+  return search(text.trim(), around).catch(() => undefined);
 }

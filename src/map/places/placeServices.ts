@@ -1,6 +1,8 @@
 import { placeSearchHost, website } from '@/app/addresses';
 import { type HttpRequest, request } from '@/device/http';
 import type { Position } from '@/device/positioning';
+import { distanceBetween } from '../distances';
+import { isOnEarth } from './coordinates';
 
 export interface FoundPlace {
   name?: string;
@@ -22,12 +24,12 @@ const MAP_ZOOM = 12;
 const defaultKeywords = { china: '门', world: 'door' };
 
 /** Finds places near a position in mainland China. Without a text, finds any places. Throws if it fails. */
-export async function searchChina(text: string, { latitude, longitude }: Position): Promise<FoundPlace[]> {
+export async function searchChina(text: string, center: Position): Promise<FoundPlace[]> {
   const query = {
     keyWord: text || defaultKeywords.china,
     level: MAP_ZOOM,
     queryRadius: RADIUS_M,
-    pointLonlat: `${toDecimal(longitude)},${toDecimal(latitude)}`,
+    pointLonlat: `${toDecimal(center.longitude)},${toDecimal(center.latitude)}`,
     queryType: SEARCH_NEARBY,
     start: 0,
     count: MAX_RESULTS_IN_CHINA,
@@ -40,7 +42,7 @@ export async function searchChina(text: string, { latitude, longitude }: Positio
   const { pois = [] } = await fetchJson<{ pois?: ChinaPlace[] }>(url.href);
   return pois.map(({ name, address, lonlat = '' }) => {
     const [longitude, latitude] = lonlat.split(',').map(Number);
-    return { name, address, position: toPosition({ latitude, longitude }) };
+    return { name, address, ...withDistance({ latitude, longitude }, center) };
   });
 }
 
@@ -72,7 +74,7 @@ export async function searchWorld(text: string, center: Position): Promise<Found
   return places.map(({ displayName, formattedAddress, location = {} }) => ({
     name: displayName?.text,
     address: formattedAddress,
-    position: toPosition(location),
+    ...withDistance(location, center),
   }));
 }
 
@@ -84,13 +86,18 @@ interface WorldPlace {
 
 async function fetchJson<Reply>(url: string, options: HttpRequest = {}): Promise<Reply> {
   const signal = AbortSignal.timeout(TIMEOUT_MS);
+  // An API key can be restricted to a website. The services then check the referer.
   const response = await request(url, { ...options, referer: website.home, signal });
   if (response.status !== 200) throw new Error(`The place search returned HTTP ${response.status}`);
   return response.json();
 }
 
-const toPosition = ({ latitude = Number.NaN, longitude = Number.NaN }: Partial<Position>) =>
-  Number.isFinite(latitude) && Number.isFinite(longitude) ? { latitude, longitude } : undefined;
+/** Returns an empty object if the coordinates are missing or invalid. The place is listed anyway. */
+function withDistance({ latitude, longitude }: Partial<Position>, center: Position): Partial<FoundPlace> {
+  if (latitude === undefined || longitude === undefined) return {};
+  const position = { latitude, longitude };
+  return isOnEarth(position) ? { position, distanceM: distanceBetween(center, position) } : {};
+}
 
 /** Always writes a decimal point, because the service doesn't accept whole numbers. */
 const toDecimal = (degrees: number) => (Number.isInteger(degrees) ? degrees.toFixed(1) : String(degrees));
