@@ -6,7 +6,13 @@ import { FROM_CACHE } from '@/app/sync/logicalClock';
 import type { People } from '@/people/People';
 import { declutterPeople, maxMarkers, spreadPlaces } from './declutter';
 import { wholeWorld } from './mapRegion';
-import { type MapPerson, type MapPlace, type MergeOptions, mergePeople, mergePlaces } from './mergeMarkers';
+import {
+  type MapPerson,
+  type MapPlace,
+  type MergePeopleOptions,
+  mergePeople,
+  mergePlaces,
+} from './mergeMarkers';
 
 export const DEFAULT_ZOOM = 13;
 const MAX_PLACES = 100;
@@ -66,14 +72,14 @@ export class MapMarkers {
       ? { region: wholeWorld, updatesPositions: true }
       : { region, updatesPositions };
     this.isOutdated = false;
-    this.apply(reply, { ...options, isNew: true });
+    this.apply(reply, { ...options, isCached: false });
   }
 
   /** Shows the cached people and places until `merge` is called. */
   showCached(cached: QueryMapHomeReply): void {
     if (this.people.length > 0) return;
     for (const user of cached.userList) this.profiles.merge(user, FROM_CACHE);
-    this.apply(cached, { region: wholeWorld, isNew: false, updatesPositions: false });
+    this.apply(cached, { region: wholeWorld, isCached: true, updatesPositions: false });
     this.isOutdated = true;
   }
 
@@ -105,7 +111,7 @@ export class MapMarkers {
     return maxMarkers(this.services.store.getDouble('device_memory_level'));
   }
 
-  private apply(reply: QueryMapHomeReply, options: MergeOptions): void {
+  private apply(reply: QueryMapHomeReply, options: MergePeopleOptions): void {
     // The merged lists start with the markers outside the region, so `slice` removes those markers first.
     this.people = mergePeople(this.people, reply, options).slice(-this.maxMarkers);
     this.places = mergePlaces(this.places, reply, options).slice(-MAX_PLACES);

@@ -4,7 +4,7 @@ import type { Position } from '@/device/positioning';
 import { isInRegion } from './mapRegion';
 
 interface MapItem extends Position {
-  /** Whether the marker was found while the map was open. Such markers appear with an animation. */
+  /** Whether the marker appears with an animation. Markers that were first shown from the cache don't. */
   isNew: boolean;
 }
 
@@ -25,8 +25,11 @@ export interface MapPlace extends MapItem {
 export interface MergeOptions {
   /** The region of the request. Markers in this region disappear if the response doesn't contain them. */
   region: MapRegion;
-  /** Whether markers that weren't on the map before appear with an animation. */
-  isNew: boolean;
+  /** Whether the response comes from the cache. */
+  isCached: boolean;
+}
+
+export interface MergePeopleOptions extends MergeOptions {
   /** Moves people who are already on the map to their current position. */
   updatesPositions: boolean;
 }
@@ -38,7 +41,7 @@ export interface MergeOptions {
 export function mergePeople(
   current: readonly MapPerson[],
   { userList }: QueryMapHomeReply,
-  { region, isNew, updatesPositions }: MergeOptions,
+  { region, isCached, updatesPositions }: MergePeopleOptions,
 ): MapPerson[] {
   // The response can contain a person twice. The first entry counts.
   const usersById = new Map<number, UserMeta>();
@@ -51,12 +54,12 @@ export function mergePeople(
   const unchanged = updatesPositions ? [] : current.filter(isStillThere);
 
   const unchangedIds = new Set(unchanged.map(({ userId }) => userId));
-  const previousIds = new Set(current.map(({ userId }) => userId));
+  const previousById = new Map(current.map((person) => [person.userId, person]));
   const updated = [...usersById.values()]
     .filter(({ userId }) => !unchangedIds.has(userId))
     // The map shows only people with their own picture.
     .filter((user) => !isDefaultAvatar(user))
-    .map((user) => toMapPerson(user, isNew && !previousIds.has(user.userId)));
+    .map((user) => toMapPerson(user, previousById.get(user.userId)?.isNew ?? !isCached));
   return [...outside, ...unchanged, ...updated];
 }
 
@@ -75,7 +78,7 @@ const toMapPerson = ({ userId, shadowNumber, lat, lng }: UserMeta, isNew: boolea
 export function mergePlaces(
   current: readonly MapPlace[],
   { clubList }: QueryMapHomeReply,
-  { region, isNew }: MergeOptions,
+  { region, isCached }: MergeOptions,
 ): MapPlace[] {
   const clubsById = new Map(clubList.map((club) => [club.id, club]));
   const outside = current.filter((place) => !isInRegion(region, place) && !clubsById.has(place.id));
@@ -86,7 +89,7 @@ export function mergePlaces(
   const previousIds = new Set(current.map(({ id }) => id));
   const added = [...clubsById.values()]
     .filter(({ id }) => !previousIds.has(id))
-    .map((club) => toMapPlace(club, isNew));
+    .map((club) => toMapPlace(club, !isCached));
   return [...outside, ...updated, ...added];
 }
 
