@@ -7,12 +7,12 @@ import {
   internationalCityCodes,
   regionIndexLetter,
 } from './cityCodes';
-import { loadWorldRegions } from './loadWorldRegions';
+import { loadCountries } from './loadCountries';
 import { regionName } from './regionName';
 
 describe('the list of all regions in the world', () => {
   it('contains all countries with their provinces and cities, without duplicates', async () => {
-    const countries = await loadWorldRegions();
+    const countries = await loadCountries();
     const provinces = countries.flatMap(({ children }) => children.filter(({ type }) => type === 2));
     const cities = [...countries, ...provinces].flatMap(({ children }) =>
       children.filter(({ type }) => type === 3),
@@ -32,9 +32,9 @@ describe('the list of all regions in the world', () => {
   });
 
   it('stays complete even if a caller modifies the returned array', async () => {
-    const [first] = await loadWorldRegions();
+    const [first] = await loadCountries();
     first!.children.length = 0;
-    expect((await loadWorldRegions())[0]!.children).toHaveLength(12);
+    expect((await loadCountries())[0]!.children).toHaveLength(12);
   });
 });
 
@@ -113,7 +113,7 @@ describe('the name of a region', () => {
         check(children);
       }
     };
-    check(await loadWorldRegions());
+    check(await loadCountries());
     expect(problems).toEqual([]);
   });
 

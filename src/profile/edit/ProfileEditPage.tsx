@@ -21,7 +21,7 @@ import { useOwnAlbum } from '../album/OwnAlbum';
 import { basicFields, type Field, personalFields, preferenceFields } from './fields';
 import { ProfileEditController } from './ProfileEditController';
 import styles from './ProfileEditPage.module.css';
-import { worldRegions } from './pickers/regions';
+import { allCountries } from './pickers/regions';
 
 export default observer(function ProfileEditPage() {
   const close = useClose();
@@ -29,8 +29,8 @@ export default observer(function ProfileEditPage() {
   const { profile, hasChanges, completion } = editor;
   useLeaveHandler(hasChanges ? editor.confirmLeave : undefined);
   useEffect(() => {
-    const preloadRegions = () => void worldRegions().catch(() => {});
-    requestIdleCallback(preloadRegions);
+    const preloadCountries = () => void allCountries().catch(() => {});
+    requestIdleCallback(preloadCountries);
   }, []);
   return (
     <Page

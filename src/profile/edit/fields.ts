@@ -32,7 +32,7 @@ import { pickBodyTypes } from './pickers/pickBodyTypes';
 import { pickFromWheel } from './pickers/pickFromWheel';
 import { pickMbti } from './pickers/pickMbti';
 import type { RegionPageOptions } from './pickers/RegionPage';
-import { worldRegions } from './pickers/regions';
+import { allCountries } from './pickers/regions';
 
 /** A row of the profile editor. */
 export interface Field {
@@ -131,7 +131,7 @@ function measurementField({ name, min, max, unit }: MeasurementOptions): Field {
 function pickRegion(title: string): Promise<Area | undefined> {
   const options: RegionPageOptions = { title, areas: [], isWorld: true };
   const load = async () => {
-    options.areas = await worldRegions();
+    options.areas = await allCountries();
     return import('./pickers/RegionPage');
   };
   return openScreen<RegionPageOptions, Area>(load, options);

@@ -13,7 +13,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { w } from '@/ui_kit/layout/units';
 import { LetterIndex } from '@/ui_kit/lists/LetterIndex';
 import styles from './RegionPage.module.css';
-import { cachedRegionPath, locateRegionPath } from './regions';
+import { cachedUserArea, locateUserArea } from './regions';
 
 // In units of 1/375 of the screen width. The browser uses these heights for sections outside the viewport.
 const LETTER_HEIGHT = 37;
@@ -120,8 +120,8 @@ const CurrentLocation = observer(function CurrentLocation({ onChoose }: Pick<Are
   const [isReserved] = useState(position !== undefined || isAllowed);
   useEffect(() => {
     const showRegion = async () => {
-      setPath(await cachedRegionPath());
-      const located = await locateRegionPath(services);
+      setPath(await cachedUserArea());
+      const located = await locateUserArea(services);
       if (located.length > 0) setPath(located);
     };
     showRegion().catch(services.reportError);

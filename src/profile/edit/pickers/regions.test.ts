@@ -3,30 +3,30 @@ import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import { Online } from '@/api/schema/gen/track/v1/track_pb';
 import { domesticCityCodes, internationalCityCodes } from '@/regions/cityCodes';
 import { startTestApp } from '@/test/startTestApp';
-import { findRegionPath, locateRegionPath, worldRegions } from './regions';
+import { allCountries, findLargestArea, locateUserArea } from './regions';
 
 const namesOf = (path: readonly Area[]) => path.map(({ name }) => name);
 
-describe('findRegionPath', () => {
+describe('findLargestArea', () => {
   it.each([
     ['a city', '深圳', ['中国', '广东', '深圳']],
     ['the country rather than a province with the same name', '卢森堡', ['卢森堡']],
     ['nothing for a different spelling', '深圳市', []],
   ])('finds %s', async (_, name, path) => {
-    expect(namesOf(findRegionPath(await worldRegions(), name))).toEqual(path);
+    expect(namesOf(findLargestArea(await allCountries(), name))).toEqual(path);
   });
 });
 
 it('no region that the server returns for a position is mistaken for a city with the same name', async () => {
-  const areas = await worldRegions();
+  const areas = await allCountries();
   const regions = [...domesticCityCodes(), ...internationalCityCodes()];
-  const paths = regions.map(({ name }) => namesOf(findRegionPath(areas, name)));
+  const paths = regions.map(({ name }) => namesOf(findLargestArea(areas, name)));
   const isProvince = ([country]: string[]) => country === '中国';
   expect(paths.filter((path) => path.length > (isProvince(path) ? 2 : 1))).toEqual([]);
   expect(paths).toContainEqual(['中国', '吉林']);
 });
 
-describe('locateRegionPath', () => {
+describe('locateUserArea', () => {
   it.each([
     ['London in England, not in Canada', 'LON', ['英国', '英格兰', '伦敦']],
     ['Manchester in England, not in Jamaica', 'MAN', ['英国', '英格兰', '曼彻斯特']],
@@ -43,6 +43,6 @@ describe('locateRegionPath', () => {
           getAdminCodeByGeo: () => ({ name: path[0] }),
         }),
     });
-    expect(namesOf(await locateRegionPath(services))).toEqual(path);
+    expect(namesOf(await locateUserArea(services))).toEqual(path);
   });
 });

@@ -3,71 +3,72 @@ import { TrackOnline } from '@/api/client/track';
 import type { Area } from '@/api/schema/gen/system/v1/system_pb';
 import type { Services } from '@/app/services';
 import type { Position } from '@/device/positioning';
-import { loadWorldRegions } from '@/regions/loadWorldRegions';
+import { loadCountries } from '@/regions/loadCountries';
 
-let worldRegionsRequest: Promise<Area[]> | undefined;
+/** The path from a country to one of its areas, such as China > Guangdong > Shenzhen. */
+type AreaPath = Area[];
 
-/** Loads the table of about 4,000 areas once. */
-export function worldRegions(): Promise<Area[]> {
-  worldRegionsRequest ??= loadWorldRegions().catch((error) => {
-    worldRegionsRequest = undefined;
+let countriesRequest: Promise<Area[]> | undefined;
+
+/** Loads all countries with their provinces and cities once. Together, these are about 4,000 areas. */
+export function allCountries(): Promise<Area[]> {
+  countriesRequest ??= loadCountries().catch((error) => {
+    countriesRequest = undefined;
     throw error;
   });
-  return worldRegionsRequest;
+  return countriesRequest;
 }
 
-/**
- * Returns the path to each area with this name, such as China > Guangdong > Shenzhen. The shortest path comes
- * first.
- */
-function findRegionPaths(areas: readonly Area[], name: string): Area[][] {
+/** Finds all areas with this name. The largest area comes first. */
+function findAreas(areas: readonly Area[], name: string): AreaPath[] {
   const paths = areas.flatMap((area) => [
     ...(area.name === name ? [[area]] : []),
-    ...findRegionPaths(area.children, name).map((path) => [area, ...path]),
+    ...findAreas(area.children, name).map((path) => [area, ...path]),
   ]);
   return paths.sort((one, other) => one.length - other.length);
 }
 
 /**
- * Returns the path to the largest area with this name. For example, "Luxembourg" is the country, not the
- * province of Belgium. The path is empty if there is no such area.
+ * Finds the largest area with this name. For example, "Luxembourg" is the country, not the province of
+ * Belgium. The path is empty if there is no such area.
  */
-export const findRegionPath = (areas: readonly Area[], name: string): Area[] =>
-  findRegionPaths(areas, name)[0] ?? [];
+export const findLargestArea = (areas: readonly Area[], name: string): AreaPath =>
+  findAreas(areas, name)[0] ?? [];
 
 /**
- * Returns the path to the phone's last known region. That is a Chinese province or another country, never a
- * city, so its name is enough to find it.
+ * Returns the user's last known country or, in China, their province. The server never returns a city here, so
+ * the name is enough to find the area.
  */
-export async function cachedRegionPath(): Promise<Area[]> {
+export async function cachedUserArea(): Promise<AreaPath> {
   const region = await cachedReply(() => TrackOnline.getAdminCodeByGeo());
-  return region ? findRegionPath(await worldRegions(), region.name) : [];
+  return region ? findLargestArea(await allCountries(), region.name) : [];
 }
 
 /**
- * Returns the path to the phone's current region, such as China > Guangdong > Shenzhen. Doesn't ask for the
- * location permission, because the user can also pick the region from the list.
+ * Locates the user and returns their city. Doesn't ask for the location permission, because the user can also
+ * pick a city from the list.
  */
-export async function locateRegionPath({ location }: Pick<Services, 'location'>): Promise<Area[]> {
+export async function locateUserArea({ location }: Pick<Services, 'location'>): Promise<AreaPath> {
   if (!location.position && (await location.checkPermission({ mayAsk: false }))) await location.locate();
-  return location.position ? findRegionPathAt(location.position) : [];
+  return location.position ? fetchCityAt(location.position) : [];
 }
 
 /**
- * Returns the path to the region at a position, such as China > Guangdong > Shenzhen. The server returns only
- * the region's name and code, and several regions can have the same ones.
+ * Returns the city at a position, or a larger area if the city isn't among the app's areas. The server returns
+ * only the name and the code of the city, and several cities can have the same ones.
  */
-async function findRegionPathAt({ latitude, longitude }: Position): Promise<Area[]> {
-  const areas = await worldRegions();
+async function fetchCityAt({ latitude, longitude }: Position): Promise<AreaPath> {
+  const countries = await allCountries();
   const city = await TrackOnline.getCityByGeo(latitude, longitude);
-  // The district code distinguishes areas with the same name, such as London in England and in Canada.
-  const withSameName = findRegionPaths(areas, city?.cityName ?? '');
-  const withSameCode = withSameName.filter((path) => path.at(-1)!.code === city?.districtCode);
-  const candidates = withSameCode.length > 0 ? withSameCode : withSameName;
+  const namesakes = findAreas(countries, city?.cityName ?? '');
+  // The code distinguishes cities with the same name, such as London in England and in Canada. The app
+  // doesn't know the codes of all cities.
+  const withSameCode = namesakes.filter((path) => path.at(-1)!.code === city?.districtCode);
+  const candidates = withSameCode.length > 0 ? withSameCode : namesakes;
   if (candidates.length === 1) return candidates[0]!;
+  // Some cities also have the same code, such as Manchester in England and in Jamaica. Another request returns
+  // the country or the Chinese province, which distinguishes them.
   const region = (await TrackOnline.getAdminCodeByGeo(latitude, longitude))?.name ?? '';
-  // Some areas have the same name and the same code, such as Manchester in England and in Jamaica. The
-  // region's name distinguishes them.
   const inRegion = candidates.find((path) => path.some(({ name }) => name === region));
-  return inRegion ?? candidates[0] ?? findRegionPath(areas, region);
+  return inRegion ?? candidates[0] ?? findLargestArea(countries, region);
 }

@@ -5,7 +5,7 @@ import { type Area, GetAreaListReplySchema } from '@/api/schema/gen/system/v1/sy
  * Loads all countries with their provinces and cities. The table is large, so it is loaded on demand. Each
  * call returns a new tree, which the caller may change.
  */
-export async function loadWorldRegions(): Promise<Area[]> {
+export async function loadCountries(): Promise<Area[]> {
   const { default: table } = await import('./worldRegions.json');
   return fromJson(GetAreaListReplySchema, table).areas;
 }
