@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite';
 import { useRef } from 'react';
-import { NearbyPeople, NearbyPeopleSkeleton } from '@/people/nearby/NearbyPeople';
+import { NearbyGrid, NearbyPeopleSkeleton, NearbyRows } from '@/people/nearby/NearbyPeople';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholderWithAction } from '@/ui_kit/placeholders/EmptyPlaceholder';
 import type { HomeController } from '../home/HomeController';
@@ -31,12 +31,15 @@ export const NearTab = observer(function NearTab({ home }: { home: HomeControlle
         }
         testId="near"
       >
-        <NearbyPeople
-          people={nearbyList.items}
-          isList={isList}
-          scroller={scroller}
-          explainLock={mayBrowse ? undefined : openNearbyAccessSheet}
-        />
+        {isList ? (
+          <NearbyRows people={nearbyList.items} scroller={scroller} />
+        ) : (
+          <NearbyGrid
+            people={nearbyList.items}
+            scroller={scroller}
+            explainLock={mayBrowse ? undefined : openNearbyAccessSheet}
+          />
+        )}
       </RefreshListView>
       <NearbySettings
         className={styles.settings}

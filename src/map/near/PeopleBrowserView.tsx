@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useRef } from 'react';
 import { t } from '@/app/texts/texts';
-import { NearbyPeople, NearbyPeopleSkeleton } from '@/people/nearby/NearbyPeople';
+import { NearbyGrid, NearbyPeopleSkeleton, NearbyRows } from '@/people/nearby/NearbyPeople';
 import { Pressable } from '@/ui_kit/buttons/Pressable';
 import { Icon } from '@/ui_kit/images/Icon';
 import { Page } from '@/ui_kit/layout/Page';
@@ -61,7 +61,11 @@ export const PeopleBrowserView = observer(function PeopleBrowserView(props: Peop
           </div>
         }
       >
-        <NearbyPeople people={users.items} isList={isList} scroller={scroller} explainLock={explainLock} />
+        {isList ? (
+          <NearbyRows people={users.items} scroller={scroller} />
+        ) : (
+          <NearbyGrid people={users.items} scroller={scroller} explainLock={explainLock} />
+        )}
         {isLocked && !users.empty && <LockedListFooter explainLock={explainLock} />}
       </RefreshListView>
       <NearbySettings isOpen={isPanelOpen} onClose={togglePanel} filter={filter} />

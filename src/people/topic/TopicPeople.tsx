@@ -11,7 +11,7 @@ import { Icon } from '@/ui_kit/images/Icon';
 import { PagedList } from '@/ui_kit/lists/PagedList';
 import { RefreshListView } from '@/ui_kit/lists/RefreshListView';
 import { EmptyPlaceholder } from '@/ui_kit/placeholders/EmptyPlaceholder';
-import { NearbyPeople, NearbyPeopleSkeleton } from '../nearby/NearbyPeople';
+import { NearbyGrid, NearbyPeopleSkeleton } from '../nearby/NearbyPeople';
 import { type NearbyPerson, toNearbyPerson } from '../nearby/NearbyPerson';
 import { peopleOf } from '../People';
 import styles from './TopicPeople.module.css';
@@ -64,7 +64,7 @@ export default observer(function TopicPeople({ tag }: { tag: string }) {
           skeleton={<NearbyPeopleSkeleton isList={false} />}
           placeholder={<EmptyPlaceholder text={t('userNotFound')} />}
         >
-          <NearbyPeople people={people.items} isList={false} scroller={scroller} />
+          <NearbyGrid people={people.items} scroller={scroller} />
         </RefreshListView>
       </div>
     </section>

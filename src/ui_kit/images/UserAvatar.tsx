@@ -57,7 +57,7 @@ export const UserAvatar = observer(function UserAvatar(props: UserAvatarProps) {
   const boxProps = { className: `${styles.avatar} ${className}`, style: { borderRadius: r(radius) } };
   if (!clickable || userId === 0) return <span {...boxProps}>{content}</span>;
   const { name, pinNumber, distance } = props;
-  const open = () => openUserPage({ userId, shadowNumber: pinNumber, distance });
+  const open = () => openUserPage({ userId, pinNumber, distance });
   return (
     <Pressable
       {...boxProps}

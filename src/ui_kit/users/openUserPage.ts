@@ -1,5 +1,11 @@
 import { openNamedRoute } from '@/app/navigation/openNamedRoute';
-import type { RouteArguments } from '@/app/navigation/routeTable';
 
-export const openUserPage = (user: RouteArguments<'/user_user_home'>) =>
-  openNamedRoute('/user_user_home', user);
+interface UserPageOptions {
+  userId: number;
+  /** The number of the pin (an extra position on the map) at which the user was found. */
+  pinNumber?: number;
+  distance?: string;
+}
+
+export const openUserPage = ({ userId, pinNumber, distance }: UserPageOptions) =>
+  openNamedRoute('/user_user_home', { userId, shadowNumber: pinNumber, distance });
