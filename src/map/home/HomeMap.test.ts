@@ -102,7 +102,7 @@ describe('while people are loading, the map', () => {
     expect(shownIds()).toEqual([5]);
     const topOfView = toPosition(map.camera.pointAt(0, 50)).latitude;
     expect(topOfView).toBeCloseTo(last!.top, 2);
-    expect(map).toMatchObject({ loader: { isLoading: false }, isLocating: false });
+    expect(map).toMatchObject({ loader: { isLoading: false }, tracker: { isLocating: false } });
   });
 
   it('doesn’t zoom out if the search for people in a larger area fails', async () => {
@@ -221,7 +221,7 @@ describe('when the phone finds the user’s position, the map', () => {
 
     map.onGestureChange(false);
     await vi.advanceTimersByTimeAsync(3000);
-    expect(map.isLocating).toBe(false);
+    expect(map.tracker.isLocating).toBe(false);
     expect(map.camera.position.latitude).toBeCloseTo(shownLatitude);
   });
 
@@ -236,7 +236,7 @@ describe('when the phone finds the user’s position, the map', () => {
     void map.locateMe();
     void map.flyTo(beijing, 15);
     await vi.advanceTimersByTimeAsync(6000);
-    expect(map.isLocating).toBe(false);
+    expect(map.tracker.isLocating).toBe(false);
     expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
   });
 
@@ -245,7 +245,7 @@ describe('when the phone finds the user’s position, the map', () => {
     void services.store.remove('location_latitude');
     void map.locateMe();
     await vi.advanceTimersByTimeAsync(12_000);
-    expect(map.isLocating).toBe(false);
+    expect(map.tracker.isLocating).toBe(false);
     void map.flyTo(beijing, 15);
     await vi.advanceTimersByTimeAsync(2000);
     void services.store.setDouble('location_latitude', here.latitude);
@@ -290,14 +290,33 @@ describe('when the phone finds the user’s position, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(31.5);
   });
 
+  it('moves from the default city to the user, even if it is still gliding after a drag', async () => {
+    const testMap = await openMap();
+    const { map, services } = testMap;
+    void services.store.remove('location_latitude');
+    findPosition(testMap, beijing, 100);
+    void map.locateMe();
+    drag(map, 31.5);
+    map.onGestureChange(true);
+    await vi.advanceTimersByTimeAsync(3000);
+    map.onGestureChange(false);
+    void map.camera.animate((seconds) => {
+      const center = toWorld({ ...here, latitude: 31.5 + Math.min(seconds, 1) });
+      map.camera.setView({ center, zoom: map.camera.zoom }, 'gesture');
+      return seconds < 1;
+    });
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(map.camera.position.latitude).toBeCloseTo(beijing.latitude);
+  });
+
   it('moves to the user even after several failed attempts to find their position', async () => {
     const { map, services } = await openMap();
     void services.store.remove('location_latitude');
     void map.locateMe();
     await vi.advanceTimersByTimeAsync(4000);
-    expect(map.isLocating).toBe(true);
+    expect(map.tracker.isLocating).toBe(true);
     await vi.advanceTimersByTimeAsync(8000);
-    expect(map.isLocating).toBe(false);
+    expect(map.tracker.isLocating).toBe(false);
     expect(map.camera.position.latitude).toBeCloseTo(here.latitude);
 
     drag(map, 31.5);
@@ -366,11 +385,15 @@ describe('while the user travels, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(31.29, 3);
   });
 
-  it('doesn’t move while the user is touching it', async () => {
+  it('doesn’t move until the user stops touching it', async () => {
     const { map, travelTo } = await openStartedMap();
     map.onGestureChange(true);
     await travelTo(31.3);
     expect(map.camera.position.latitude).toBeCloseTo(here.latitude, 5);
+
+    map.onGestureChange(false);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(map.camera.position.latitude).toBeCloseTo(31.3, 3);
   });
 
   it('stays where the user has dragged it', async () => {
@@ -378,9 +401,9 @@ describe('while the user travels, the map', () => {
     drag(map, 31.5);
     await travelTo(31.3);
     expect(map.camera.position.latitude).toBeCloseTo(31.5, 5);
-    expect(map.isAway).toBe(true);
+    expect(map.tracker.isAway).toBe(true);
     await travelTo(31.5);
-    expect(map.isAway).toBe(false);
+    expect(map.tracker.isAway).toBe(false);
   });
 });
 

@@ -35,7 +35,7 @@ export const MapButtons = observer(function MapButtons({ home }: { home: HomeCon
         <MapButton
           icon="reset"
           label="currentLocation"
-          isBusy={map.isLocating}
+          isBusy={map.tracker.isLocating}
           onClick={() => void map.locateMe()}
         />
       </div>

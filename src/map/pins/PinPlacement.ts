@@ -29,7 +29,7 @@ export class PinPlacement {
 
   get isButtonShown(): boolean {
     const isNeeded = this.isChoosingPlace && this.pins.unplaced !== undefined;
-    return isNeeded || (this.map.isAway && !this.isButtonHidden);
+    return isNeeded || (this.map.tracker.isAway && !this.isButtonHidden);
   }
 
   /**
