@@ -102,6 +102,7 @@ export class UserTracker {
     const { position } = this.location;
     const wasAway = this.isAway;
     this.updateUserPosition(position);
+    // Before the map is rendered, there is nothing to move. `HomeMap.start` then begins at the user's position.
     const isMapRendered = this.map.camera.width > 0;
     if (this.isAway && !wasAway && isMapRendered) void this.moveToUser(DEFAULT_ZOOM, position);
   }
