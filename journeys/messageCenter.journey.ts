@@ -94,6 +94,20 @@ it('tapping a message banner asks for confirmation before an unsent reply is dis
   expect(await field.textContent()).toBe('几点出发');
 });
 
+it('a reply that the user has discarded doesn’t return when the reply page is opened again', async () => {
+  const { page, reply } = await openReplies();
+  const replyButton = reply.getByText(zh.reply, { exact: true });
+  await replyButton.tap();
+  const field = page.getByTestId('fast_reply').getByRole('textbox');
+  await field.fill('几点出发');
+  await page.goBack();
+  await page.getByTestId('confirm_dialog').getByRole('button', { name: zh.leave }).tap();
+  await field.waitFor({ state: 'detached' });
+  await replyButton.tap();
+  await field.waitFor();
+  expect(await field.inputValue()).toBe('');
+});
+
 it('tapping a reply in the list of replies opens the post at that reply', async () => {
   const { page, reply } = await openReplies();
   await reply.getByRole('button', { name: '阿泽' }).tap();

@@ -11,6 +11,15 @@ export function openPostPage(postId: number, type: PostType, commentId = 0) {
   return openNamedRoute(route, { postId, ...(commentId && { commentId }) });
 }
 
+/** Reloads the post and its comments if the post's page is open. */
+export function refreshOpenPostPage(postId: number): void {
+  const page = navigator.openLayers.find(
+    ({ name, props }) =>
+      (name === '/community_post_image' || name === '/community_post_video') && props.postId === postId,
+  );
+  page?.reopen({ postId });
+}
+
 /** Opens the share sheet. Its code is loaded on demand. */
 export const sharePost = (postId: number): Promise<void> =>
   navigator.loadThenOpen(

@@ -18,7 +18,12 @@ async function openQuestion() {
 describe('a quick reply from the list of notices', () => {
   it('appears on the post’s page if the page is still open', async () => {
     const { page, reply, visibleTexts } = await openQuestion();
-    void navigator.openLayer({ kind: 'page', view: () => null, props: { postId: POST_ID } });
+    void navigator.openLayer({
+      kind: 'page',
+      name: '/community_post_image',
+      view: () => null,
+      props: { postId: POST_ID },
+    });
     navigator.top!.controller('', () => page);
     reply.write('七点出发');
     await reply.send();
@@ -26,7 +31,7 @@ describe('a quick reply from the list of notices', () => {
   });
 
   it.each([
-    ['discarded when the user leaves the page', { hasExpired: false, storedText: undefined }],
+    ['discarded when the user confirms leaving the page', { hasExpired: false, storedText: undefined }],
     ['kept if the session expires while the user is writing', { hasExpired: true, storedText: '七点出发' }],
   ])('is %s', async (_, { hasExpired, storedText }) => {
     const { services, question, reply } = await openQuestion();
@@ -35,6 +40,7 @@ describe('a quick reply from the list of notices', () => {
     const disposers = reply.ready();
     reply.write('七点出发');
     if (hasExpired) await currentUser.logout({ message: '登录已过期' });
+    else reply.discard();
     for (const dispose of disposers) dispose();
     expect(store.readJson<{ text?: string }>(key, {}).text).toBe(storedText);
   });

@@ -1,10 +1,8 @@
 import { makeAutoObservable } from 'mobx';
 import type { Disposer, PageController } from '@/app/navigation/Layer';
-import { navigator } from '@/app/navigation/Navigator';
 import type { Services } from '@/app/services';
-import { autosaveText } from '@/app/stores/autosaveDraft';
-import type { UnsentKey } from '@/app/stores/unsentKeys';
 import { t } from '@/app/texts/texts';
+import { refreshOpenPostPage } from '@/feed/store/postNavigation';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { BlockingAction } from '@/ui_kit/feedback/BlockingAction';
 import { showToast } from '@/ui_kit/feedback/overlay';
@@ -12,7 +10,6 @@ import { CommentDraft } from '../writing/CommentDraft';
 
 /** The page for writing a single reply. It opens from a notification about a post or comment. */
 export class FastReply implements PageController {
-  private readonly key: UnsentKey;
   private readonly draft: CommentDraft;
   private readonly action: BlockingAction;
 
@@ -23,26 +20,14 @@ export class FastReply implements PageController {
     commentId: number,
     private readonly onSent: () => void,
   ) {
-    this.key = services.currentUser.unsentKey('reply_text', postId, commentId);
-    this.draft = new CommentDraft(services, this.key);
+    this.draft = new CommentDraft(services, services.currentUser.unsentKey('reply_text', postId, commentId));
     if (commentId) this.draft.setReplyTo({ id: commentId });
     this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
   ready(): Disposer[] {
-    const { draft, services, key } = this;
-    return [
-      // Discard the text when the page closes, because the user has confirmed this. If the session has
-      // expired, the user wasn't asked, so keep the text. This must run before the functions from
-      // `draft.ready`, which end the saving of the draft.
-      () => {
-        if (services.currentUser.token) draft.input.reset();
-      },
-      ...draft.ready(),
-      // Restores text that an older version of the app stored in a different format.
-      autosaveText(services, key, () => '', this.write),
-    ];
+    return this.draft.ready();
   }
 
   get text(): string {
@@ -57,6 +42,11 @@ export class FastReply implements PageController {
     this.draft.input.reset(text);
   }
 
+  /** Call this when the user agrees to lose the text. If the session expires instead, the text stays stored. */
+  discard(): void {
+    this.write('');
+  }
+
   async send(): Promise<void> {
     const { draft, postId } = this;
     if (this.isEmpty) return showToast(t('replyEmpty'));
@@ -65,14 +55,8 @@ export class FastReply implements PageController {
       this.onSent();
       showToast(t('replySent'));
       postStoreOf(this.services).adjustCount(postId, 'commentCount', 1);
-      this.refreshPostPage();
+      // The post's page may still be open behind this one.
+      refreshOpenPostPage(postId);
     });
-  }
-
-  /** Loads the new reply on the post's page, if that page is still open behind this one. */
-  private refreshPostPage(): void {
-    const { postId } = this;
-    const postPages = navigator.openLayers.filter((page) => page.props.postId === postId);
-    for (const page of postPages) page.reopen({ postId });
   }
 }

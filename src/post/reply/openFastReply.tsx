@@ -36,7 +36,7 @@ const FastReplyPage = observer(function FastReplyPage(props: { postId: number; c
   const reply = usePageController(
     (services) => new FastReply(services, postId, commentId, () => close(true)),
   );
-  useConfirmDiscard(reply.text !== '');
+  useConfirmDiscard(reply.text !== '', reply.discard);
   return (
     <Page
       title={t('replyToComment')}

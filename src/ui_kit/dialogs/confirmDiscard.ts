@@ -10,12 +10,14 @@ export const confirmDiscard = () =>
 
 /**
  * Asks for confirmation before the user leaves this page with unsaved changes, by the back button or in any
- * other way, such as a tap on a notification banner.
+ * other way, such as a tap on a notification banner. Calls `onDiscard` before the page closes.
  */
-export function useConfirmDiscard(hasChanges: boolean): void {
+export function useConfirmDiscard(hasChanges: boolean, onDiscard?: () => void): void {
   const layer = useLayer();
   const confirmAndClose = useCallback(async () => {
-    if (await confirmDiscard()) navigator.close(layer);
-  }, [layer]);
+    if (!(await confirmDiscard())) return;
+    onDiscard?.();
+    navigator.close(layer);
+  }, [layer, onDiscard]);
   useLeaveHandler(hasChanges ? confirmAndClose : undefined);
 }
