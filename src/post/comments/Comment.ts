@@ -15,7 +15,7 @@ export interface Comment
    * The author of the comment that this reply answers. Undefined for comments on the post, and for users who
    * reply to themselves.
    */
-  readonly replyTo?: CommentAuthor;
+  readonly recipient?: CommentAuthor;
   /** Whether the author of the post likes the comment. Undefined for replies. */
   readonly likedByAuthor?: boolean;
   readonly isDeleted: boolean;
@@ -28,8 +28,8 @@ export const createComment = ({ commentId: id, subList, subCount, ...info }: Com
 });
 
 export function createReply({ subCommentId: id, user: author, replyUser, ...info }: CommentSubInfo): Comment {
-  const replyTo = replyUser?.userId === author?.userId ? undefined : replyUser;
-  return { ...info, id, author, replyTo, isDeleted: false };
+  const recipient = replyUser?.userId === author?.userId ? undefined : replyUser;
+  return { ...info, id, author, recipient, isDeleted: false };
 }
 
 /** The store holds a single copy of every loaded comment and reply, by id. Threads hold only ids. */

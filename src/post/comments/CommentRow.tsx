@@ -32,7 +32,7 @@ interface CommentRowProps extends CommentsProps {
 /** A comment or reply. Tapping it opens the panel to reply. */
 export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
   const { comment, comments, panel, isReply = false } = props;
-  const { id, author, replyTo } = comment;
+  const { id, author, recipient } = comment;
   const people = usePeople();
   const row = useRef<HTMLElement>(null);
   useScrollToTarget(row, comments, id);
@@ -70,7 +70,7 @@ export const CommentRow = observer(function CommentRow(props: CommentRowProps) {
               <CommentRichText
                 text={comment.content}
                 mentions={comment.mentions}
-                replyTo={replyTo && !people.isHidden(replyTo.userId) ? replyTo : undefined}
+                recipient={recipient && !people.isHidden(recipient.userId) ? recipient : undefined}
               />
             </p>
           )}

@@ -38,15 +38,15 @@ async function* commentsSince(since: number, postId: number): AsyncGenerator<Com
  * Yields the replies to a comment or to another reply. All of them belong to the same thread, so the search
  * ends with that thread. The user waits for it, and a post can have thousands of comments.
  */
-async function* repliesTo(answeredId: number, postId: number): AsyncGenerator<Comment> {
+async function* repliesTo(targetId: number, postId: number): AsyncGenerator<Comment> {
   for await (const { commentId, subCount } of threadsOf(postId)) {
-    // Newer comments have higher ids, so a thread that started later can't contain the answered comment.
-    if (commentId > answeredId) continue;
-    let isInThread = commentId === answeredId;
+    // Newer comments have higher ids, so a thread that started later can't contain the target.
+    if (commentId > targetId) continue;
+    let isInThread = commentId === targetId;
     if (subCount > 0) {
       for await (const reply of allRepliesIn(commentId, postId)) {
-        isInThread ||= reply.subCommentId === answeredId;
-        if (reply.replyId === answeredId) yield createReply(reply);
+        isInThread ||= reply.subCommentId === targetId;
+        if (reply.replyId === targetId) yield createReply(reply);
       }
     }
     if (isInThread) return;

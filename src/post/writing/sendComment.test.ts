@@ -43,7 +43,7 @@ describe('sending a comment', () => {
     const newReply = question.replies.at(-1)!;
     expect(newReply).toMatchObject({ content: '好', replyId: suggestion.id });
     expect(visibleTexts()).toEqual([['去哪儿？', '好', '海边']]);
-    expect(appCopyOf(newReply).replyTo).toMatchObject(suggestion.author);
+    expect(appCopyOf(newReply).recipient).toMatchObject(suggestion.author);
     expect(commentCount()).toBe(3);
   });
 

@@ -33,11 +33,11 @@ export function Texts() {
           <CommentRichText
             text="@林屿 明天见"
             mentions={mentions}
-            replyTo={{ userId: 8, nickname: 'A Che' }}
+            recipient={{ userId: 8, nickname: 'A Che' }}
           />
           <Caption>A message and a reply in Uyghur, from right to left</Caption>
           <LinkifiedText text={uyghur} />
-          <CommentRichText text={uyghur} mentions={{}} replyTo={{ userId: 8, nickname: 'A Che' }} />
+          <CommentRichText text={uyghur} mentions={{}} recipient={{ userId: 8, nickname: 'A Che' }} />
           <Caption>A search result with a highlighted keyword</Caption>
           <KeywordHighlightText text="周六去看海，周日去爬山" keyword="周" bold />
           <Caption>A tap offers to copy this name</Caption>

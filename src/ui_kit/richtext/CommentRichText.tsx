@@ -9,7 +9,7 @@ import { UserLink } from './TextLink';
 interface CommentRichTextProps {
   text: string;
   mentions: Mentions;
-  replyTo?: { userId: number; nickname: string };
+  recipient?: { userId: number; nickname: string };
   className?: string;
 }
 
@@ -17,12 +17,12 @@ const MAX_LINES = 10;
 
 /** The text of a comment. A reply starts with the name of the user it replies to. */
 export const CommentRichText = observer(function CommentRichText(props: CommentRichTextProps) {
-  const { replyTo, ...text } = props;
-  const before = replyTo?.nickname && (
+  const { recipient, ...text } = props;
+  const before = recipient?.nickname && (
     <bdi>
       {`${t('reply')} `}
-      <UserLink userId={replyTo.userId} className={styles.replyTo}>
-        {`${replyTo.nickname} `}
+      <UserLink userId={recipient.userId} className={styles.recipient}>
+        {`${recipient.nickname} `}
       </UserLink>
     </bdi>
   );
