@@ -10,7 +10,7 @@ import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { MutationQueue } from '@/app/sync/MutationQueue';
 import type { StoredMutation } from '@/app/sync/PendingMutations';
 import { PostStore } from '@/feed/store/PostStore';
-import { checkCommentPermission } from '@/feed/store/permissions';
+import { canComment } from '@/feed/store/permissions';
 import { People } from './People';
 
 /** A person who follows the user. Every test starts with this person in the store. */
@@ -51,18 +51,17 @@ describe('a follow', () => {
   it('appears on all pages at once, and is undone if the server refuses the request', async () => {
     const { people, refuse } = start();
     const { posts, postId } = await loadPostOfFan(people, PostReplyPerm.FOR_FOLLOWER);
-    const shown: { isFollowing: boolean; commentPermission: string }[] = [];
+    const shown: { isFollowing: boolean; isCommentAllowed: boolean }[] = [];
     const stop = autorun(() => {
       const { isFollowing } = people.getByImUid(fan.imUid);
-      const commentPermission = checkCommentPermission(posts.post(postId)!, people.get(fan.userId));
-      shown.push({ isFollowing, commentPermission });
+      const isCommentAllowed = canComment(posts.post(postId)!, people.get(fan.userId));
+      shown.push({ isFollowing, isCommentAllowed });
     });
     const before = shown[0]!;
-    expect(before.isFollowing).toBe(false);
-    expect(before.commentPermission).not.toBe('ok');
+    expect(before).toEqual({ isFollowing: false, isCommentAllowed: false });
 
     const following = people.follow(fan.userId);
-    expect(shown).toEqual([before, { isFollowing: true, commentPermission: 'ok' }]);
+    expect(shown).toEqual([before, { isFollowing: true, isCommentAllowed: true }]);
 
     await refuse();
     expect(await following).toBe(false);

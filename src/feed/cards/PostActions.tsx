@@ -4,7 +4,7 @@ import { t } from '@/app/texts/texts';
 import { usePeople } from '@/people/People';
 import { formatCount } from '@/ui_kit/text/formatCount';
 import type { PostEntry } from '../store/PostStore';
-import { checkCommentPermission } from '../store/permissions';
+import { canComment } from '../store/permissions';
 import { sharePost } from '../store/postNavigation';
 import { CountButton } from './CountButton';
 import { LikeButton } from './LikeButton';
@@ -22,7 +22,7 @@ export const PostActions = observer(function PostActions({ entry, onOpen, onLike
   const people = usePeople();
   const { postId, authorId, forwardCount, commentCount, likeCount, like } = entry.post;
   const openIfCommentsAllowed = () => {
-    if (checkCommentPermission(entry.post, people.get(authorId)) === 'ok') onOpen();
+    if (canComment(entry.post, people.get(authorId))) onOpen();
   };
   return (
     <footer className={styles.actions}>

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { PostReplyPerm, PostStatus, PostVisible } from '@/api/schema/gen/feed/v1/feed_pb';
-import { checkCommentPermission, checkPostVisibility } from './permissions';
+import { canComment, checkPostVisibility } from './permissions';
 
 const noRelation = { isSelf: false, isFollowing: false, isFollower: false };
 
@@ -41,6 +41,6 @@ describe('a post accepts comments from', () => {
     ['the author', 'FOR_SELF'],
   ])('%s if its reply permission is %s', (allowed, replyPerm) => {
     const post = { replyPerm: PostReplyPerm[replyPerm] };
-    expect(namesOf((reader) => checkCommentPermission(post, reader) === 'ok')).toEqual(allowed);
+    expect(namesOf((reader) => canComment(post, reader))).toEqual(allowed);
   });
 });

@@ -5,9 +5,9 @@ import type { Post } from './Post';
 /** The relation between the signed-in user and a post's author. */
 type Relation = Pick<Person, 'isSelf' | 'isFollowing' | 'isFollower'>;
 
-// Each reason is the translation key of the message that the user sees.
+// The values of these types are the translation keys of the messages that the user sees.
 export type HiddenReason = 'postGone' | 'postHidden';
-export type NoCommentReason = 'commentsForFans' | 'commentsForFollowed' | 'commentsOff' | 'commentsBanned';
+export type CommentRestriction = 'commentsForFans' | 'commentsForFollowed' | 'commentsOff' | 'commentsBanned';
 
 export type Visibility = 'ok' | HiddenReason;
 
@@ -24,19 +24,23 @@ export function checkPostVisibility(
   return visible === PostVisible.PRIVATE ? 'postHidden' : 'ok';
 }
 
-export function checkCommentPermission(
+/** Returns why the user can't comment on a post, or undefined if they can. */
+export function findCommentRestriction(
   { replyPerm }: Pick<Post, 'replyPerm'>,
   { isSelf, isFollowing, isFollower }: Relation,
-): 'ok' | NoCommentReason {
-  if (isSelf) return 'ok';
+): CommentRestriction | undefined {
+  if (isSelf) return undefined;
   switch (replyPerm) {
     case PostReplyPerm.FOR_FOLLOWER:
-      return isFollowing ? 'ok' : 'commentsForFans';
+      return isFollowing ? undefined : 'commentsForFans';
     case PostReplyPerm.FOR_FOLLOWING:
-      return isFollower ? 'ok' : 'commentsForFollowed';
+      return isFollower ? undefined : 'commentsForFollowed';
     case PostReplyPerm.FOR_SELF:
       return 'commentsOff';
     default:
-      return 'ok';
+      return undefined;
   }
 }
+
+export const canComment = (post: Pick<Post, 'replyPerm'>, author: Relation): boolean =>
+  findCommentRestriction(post, author) === undefined;

@@ -15,7 +15,7 @@ import { AuthorAvatar, AuthorName } from '../cards/Author';
 import { CountButton } from '../cards/CountButton';
 import { LikeButton } from '../cards/LikeButton';
 import { isIncomplete, type Post } from '../store/Post';
-import { checkCommentPermission } from '../store/permissions';
+import { canComment } from '../store/permissions';
 import { sharePost } from '../store/postNavigation';
 import { usePostStore } from '../store/postStoreOf';
 import styles from './PostViewerBars.module.css';
@@ -125,7 +125,7 @@ const Author = observer(function Author({ post }: { post: Post }) {
 const Actions = observer(function Actions({ post, onOpen }: { post: Post; onOpen: () => void }) {
   const posts = usePostStore();
   const { postId, authorId, like, likeCount, commentCount, forwardCount } = post;
-  const canComment = checkCommentPermission(post, posts.people.get(authorId)) === 'ok';
+  const isCommentAllowed = canComment(post, posts.people.get(authorId));
   return (
     <div className={styles.actions}>
       <LikeButton
@@ -142,8 +142,8 @@ const Actions = observer(function Actions({ post, onOpen }: { post: Post; onOpen
         icon="comment"
         name={t('comment')}
         count={commentCount}
-        aria-disabled={!canComment}
-        onClick={() => canComment && onOpen()}
+        aria-disabled={!isCommentAllowed}
+        onClick={() => isCommentAllowed && onOpen()}
       />
       <CountButton
         className={styles.action}

@@ -32,7 +32,7 @@ export const PostDetailBar = observer(function PostDetailBar({ page, onLike }: P
       <Pressable
         className={styles.action}
         label={labelWithCount(t('comment'), commentCount)}
-        aria-disabled={panel.permission !== 'ok'}
+        aria-disabled={panel.restriction !== undefined}
         onClick={() => void panel.open()}
       >
         <Icon name="assets/images/icon_comment_18.svg" width={20} />

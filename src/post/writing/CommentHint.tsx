@@ -9,19 +9,18 @@ interface CommentHintProps {
 }
 
 /**
- * Looks like an empty text field and opens the comment panel. If the user can't comment, it shows the reason.
+ * Looks like an empty text field and opens the comment panel. If the user can't comment, it shows why.
  */
 export const CommentHint = observer(function CommentHint({ panel, className }: CommentHintProps) {
-  const { permission } = panel;
-  const canComment = permission === 'ok';
+  const { restriction } = panel;
   return (
     <Pressable
       press="none"
       className={className}
-      aria-disabled={!canComment}
+      aria-disabled={restriction !== undefined}
       onClick={() => void panel.open()}
     >
-      {t(canComment ? 'commentInputHint' : permission)}
+      {t(restriction ?? 'commentInputHint')}
     </Pressable>
   );
 });

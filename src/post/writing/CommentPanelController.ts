@@ -7,7 +7,7 @@ import { submissionsOf } from '@/app/sync/Submissions';
 import { findBlockedWord } from '@/app/texts/blockedPostWords';
 import { t } from '@/app/texts/texts';
 import type { PostStore } from '@/feed/store/PostStore';
-import { checkCommentPermission } from '@/feed/store/permissions';
+import { type CommentRestriction, findCommentRestriction } from '@/feed/store/permissions';
 import { postStoreOf } from '@/feed/store/postStoreOf';
 import { cropImageForUpload } from '@/media/cropImageForUpload';
 import { pickImages } from '@/media/pickImages';
@@ -27,7 +27,7 @@ const MAX_IMAGE_SIZE = { width: 750, height: 750 };
 export class CommentPanelController {
   readonly draft: CommentDraft;
   isOpen = false;
-  private readonly replyChoice: ReplyTargetChoice;
+  private readonly replyTargetChoice: ReplyTargetChoice;
   private ban?: BanInfoItem = undefined;
   private readonly posts: PostStore;
   private readonly action: BlockingAction;
@@ -39,19 +39,16 @@ export class CommentPanelController {
     this.posts = postStoreOf(services);
     const key = services.currentUser.unsentKey('comment_draft', comments.postId);
     this.draft = new CommentDraft(services, key);
-    this.replyChoice = new ReplyTargetChoice(this.draft);
+    this.replyTargetChoice = new ReplyTargetChoice(this.draft);
     this.action = new BlockingAction(services.reportError);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /**
-   * Returns "ok" if the user may comment on the post. Otherwise, returns the key of the text that explains
-   * why not.
-   */
-  get permission(): ReturnType<typeof checkCommentPermission> {
+  /** Why the user can't comment on the post. Undefined if they can. */
+  get restriction(): CommentRestriction | undefined {
     if (this.ban?.isBan) return 'commentsBanned';
     const post = this.posts.post(this.comments.postId);
-    return post ? checkCommentPermission(post, this.posts.people.get(post.authorId)) : 'ok';
+    return post && findCommentRestriction(post, this.posts.people.get(post.authorId));
   }
 
   /** The name of the author to whom the user replies. */
@@ -71,19 +68,20 @@ export class CommentPanelController {
     void this.loadBan();
     const { draft } = this;
     return [
-      // When the page closes, `hide` can still change the draft, so it must run before the draft stops saving.
+      // Hide the panel first, because this can change to which comment the draft replies. The draft saves such
+      // changes only until its own disposers run.
       this.hide,
       ...draft.ready(),
       pickMentionOnAtSign(draft.input),
-      this.replyChoice.ready(),
+      this.replyTargetChoice.ready(),
     ];
   }
 
   /** Opens the panel to reply to a comment or to the post. */
   async open(comment?: Comment): Promise<void> {
-    if ((await this.notifyIfBanned()) || this.permission !== 'ok') return;
+    if ((await this.notifyIfBanned()) || this.restriction) return;
     runInAction(() => {
-      this.replyChoice.choose(comment);
+      this.replyTargetChoice.onPanelOpened(comment);
       this.isOpen = true;
     });
     this.draft.input.focus();
@@ -92,7 +90,7 @@ export class CommentPanelController {
   hide(): void {
     if (!this.isOpen) return;
     this.isOpen = false;
-    this.replyChoice.undoIfUnused();
+    this.replyTargetChoice.onPanelClosed();
   }
 
   pickMention(): Promise<void> {
@@ -110,7 +108,7 @@ export class CommentPanelController {
   }
 
   async send(): Promise<void> {
-    this.replyChoice.confirm();
+    this.replyTargetChoice.onSend();
     if (this.draft.isEmpty || (await this.notifyIfBanned())) return;
     const word = findBlockedWord(this.draft.input.textWithoutMentions);
     if (word) {

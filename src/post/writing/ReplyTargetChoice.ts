@@ -6,20 +6,21 @@ import type { CommentDraft } from './CommentDraft';
 type DraftState = Pick<CommentDraft, 'replyTo' | 'image'> & { text: string };
 
 /**
- * Decides which comment the draft replies to. Usually, this is the comment that the user tapped last. If the
- * user writes nothing after a tap, the tap was probably a mistake and can be undone.
+ * Decides to which comment the draft replies. Usually, this is the comment that the user tapped last, with two
+ * exceptions:
+ *
+ * - If the user closes the panel without writing anything, the tap was probably a mistake. The draft then
+ *   replies to the same comment as before.
+ * - If the user deletes the text of an earlier reply, the next text is a comment on the post.
  */
 export class ReplyTargetChoice {
+  /** The draft when the panel was opened. Undefined after the user has sent the draft. */
+  private draftAtOpening?: DraftState = undefined;
   /**
-   * Whether the draft still replies to the same comment after the user has deleted the text. False for a
-   * restored draft.
+   * Whether the user has tapped a comment or sent the draft since the panel was opened. The next text then
+   * replies to the same comment, even if the user deletes the current text.
    */
   private staysWhenEmpty = false;
-  /**
-   * The draft before the latest tap on a comment, used to undo the tap. Undefined after the user has sent the
-   * comment.
-   */
-  private draftBeforeTap?: DraftState = undefined;
 
   constructor(private readonly draft: CommentDraft) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -28,34 +29,29 @@ export class ReplyTargetChoice {
   ready(): Disposer {
     return reaction(
       () => this.draft.isEmpty && !this.staysWhenEmpty,
-      (hasEnded) => {
-        if (hasEnded) this.draft.setReplyTo(undefined);
+      (isDiscarded) => {
+        if (isDiscarded) this.draft.setReplyTo(undefined);
       },
     );
   }
 
-  /** Call this when the user taps a comment. Pass undefined if the user taps the post itself. */
-  choose(comment: Comment | undefined): void {
+  /** `tappedComment` is undefined if the user opens the panel to comment on the post. */
+  onPanelOpened(tappedComment: Comment | undefined): void {
     const { draft } = this;
-    this.staysWhenEmpty = comment !== undefined;
-    this.draftBeforeTap = { replyTo: draft.replyTo, image: draft.image, text: draft.input.text };
-    if (comment || draft.isEmpty) draft.setReplyTo(comment);
+    this.draftAtOpening = { replyTo: draft.replyTo, image: draft.image, text: draft.input.text };
+    this.staysWhenEmpty = tappedComment !== undefined;
+    if (tappedComment || draft.isEmpty) draft.setReplyTo(tappedComment);
   }
 
-  /** Undoes the latest tap if the user hasn't written anything since. Such a tap was probably a mistake. */
-  undoIfUnused(): void {
-    const { draft, draftBeforeTap } = this;
-    if (!draftBeforeTap) return;
-    const isUnchanged = draft.input.text === draftBeforeTap.text && draft.image === draftBeforeTap.image;
-    if (isUnchanged) draft.setReplyTo(draftBeforeTap.replyTo);
-  }
-
-  /**
-   * Call this when the user sends the comment, which confirms the choice. If the user types more text while the
-   * comment is being sent, the new text replies to the same comment.
-   */
-  confirm(): void {
-    this.draftBeforeTap = undefined;
+  onSend(): void {
+    this.draftAtOpening = undefined;
     this.staysWhenEmpty = true;
+  }
+
+  onPanelClosed(): void {
+    const { draft, draftAtOpening } = this;
+    if (!draftAtOpening) return;
+    const isUnchanged = draft.input.text === draftAtOpening.text && draft.image === draftAtOpening.image;
+    if (isUnchanged) draft.setReplyTo(draftAtOpening.replyTo);
   }
 }

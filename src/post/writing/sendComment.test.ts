@@ -190,7 +190,7 @@ it('a user who is banned from commenting sees a ban notice instead of the text f
   const { panel } = await openLoadedPost({ bans });
   await panel.open();
   expect(navigator.top?.kind).toBe('dialog');
-  expect(panel).toMatchObject({ isOpen: false, permission: 'commentsBanned' });
+  expect(panel).toMatchObject({ isOpen: false, restriction: 'commentsBanned' });
 });
 
 it('typing @ in a comment opens the list of users to mention', async () => {
