@@ -70,6 +70,8 @@ describe('the draft of a reply', () => {
 });
 
 describe('the draft of a comment on the post', () => {
+  const unsentComment = { key: DRAFT_KEY, text: JSON.stringify({ text: '好看', mentions: {} }) } as const;
+
   /** Writes a comment, then opens the panel for a reply without typing anything. */
   async function tapQuestionByMistake() {
     const { server, question } = createServerWithQuestion();
@@ -103,12 +105,19 @@ describe('the draft of a comment on the post', () => {
     const { panel, appCopyOf, services } = await openLoadedPost({ server });
     await panel.open(appCopyOf(question));
     // After a restart, the app sends unsent comments in the background, and restores them if that fails.
-    await restoreSentDraft(services, {
-      key: DRAFT_KEY,
-      text: JSON.stringify({ text: '好看', mentions: {} }),
-    });
+    await restoreSentDraft(services, unsentComment);
     expect(panel.draft.input.text).toBe('好看');
     expect(panel.recipientName).toBe(author.nickname);
+  });
+
+  it('is merged into a reply if it is restored after the user has begun to write the reply', async () => {
+    const { server, question } = createServerWithQuestion();
+    const { panel, appCopyOf, services } = await openLoadedPost({ server });
+    await panel.open(appCopyOf(question));
+    panel.draft.input.append('海边');
+    await restoreSentDraft(services, unsentComment);
+    await panel.send();
+    expect(question.replies).toMatchObject([{ content: '好看海边' }]);
   });
 
   it('becomes the draft of a reply after a failed attempt to send the text as a reply', async () => {

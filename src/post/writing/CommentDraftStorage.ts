@@ -10,6 +10,7 @@ import { type Comment, commentStoreOf } from '../comments/Comment';
 /** The comment to which a new comment replies. */
 export type ReplyTarget = Pick<Comment, 'id' | 'author'>;
 
+/** The format of drafts on phones. The names of the properties can't change. */
 export interface StoredCommentDraft {
   /** The comment to which the draft replies. */
   answered?: ReplyTarget;
@@ -20,11 +21,14 @@ export interface StoredCommentDraft {
   uploaded?: string;
 }
 
-/** A copy of a comment's draft, to restore the draft if the comment can't be sent. */
+/**
+ * A copy of the draft of a comment that is being sent. If sending fails, the draft is restored from this copy.
+ * The copy is stored as well, so the names of its properties can't change either.
+ */
 export interface SentDraft {
   /** The key under which the draft was stored. */
   key: KeyOf<'string'>;
-  /** The `StoredCommentDraft` as JSON. */
+  /** The whole `StoredCommentDraft` as JSON, not just its text. */
   text: string;
 }
 
@@ -62,24 +66,34 @@ export class CommentDraftStorage {
 }
 
 /** Whether the draft was restored because sending failed, and the user hasn't changed it since. */
-export const isRestored = (store: KeyValueStore, { key, text }: SentDraft) => store.getString(key) === text;
+export const isRestored = (store: KeyValueStore, { key, text: json }: SentDraft) =>
+  store.getString(key) === json;
 
-/** Restores the draft of an unsent comment, and appends the text that the user has typed in the meantime. */
+/**
+ * Restores the draft of an unsent comment. If the user has begun another comment in the meantime, merges both
+ * into one draft.
+ */
 export function restoreSentDraft(services: Services, sent: SentDraft): Promise<unknown> {
-  const { store } = services;
-  const sentDraft: StoredCommentDraft = JSON.parse(sent.text);
-  const nextDraft = isRestored(store, sent) ? {} : store.readJson<Partial<StoredCommentDraft>>(sent.key, {});
-  const canBeAnswered = (comment?: ReplyTarget) =>
+  const unsent: StoredCommentDraft = JSON.parse(sent.text);
+  const next = readNextDraft(services.store, sent);
+  const exists = (comment?: ReplyTarget) =>
     comment !== undefined && !commentStoreOf(services).get(comment.id)?.isDeleted;
   // A comment has only one image. Its path and the path of its upload must come from the same draft.
-  const { image, uploaded } = sentDraft.image ? sentDraft : nextDraft;
+  const { image, uploaded } = unsent.image ? unsent : next;
   const restored: StoredCommentDraft = {
-    // If the comment was deleted, the draft becomes a comment on the post.
-    answered: [sentDraft.answered, nextDraft.answered].find(canBeAnswered),
-    text: sentDraft.text + (nextDraft.text ?? ''),
-    mentions: { ...nextDraft.mentions, ...sentDraft.mentions },
+    // If only one of the drafts is a reply, the merged draft is a reply, too. If the comment to which it replies
+    // was deleted, the draft becomes a comment on the post.
+    answered: [unsent.answered, next.answered].find(exists),
+    text: unsent.text + (next.text ?? ''),
+    mentions: { ...next.mentions, ...unsent.mentions },
     image,
     uploaded,
   };
-  return store.setString(sent.key, JSON.stringify(restored));
+  return services.store.setString(sent.key, JSON.stringify(restored));
+}
+
+/** Returns what the user has written since the comment was sent. */
+function readNextDraft(store: KeyValueStore, sent: SentDraft): Partial<StoredCommentDraft> {
+  // If the app was closed during the submission, the sent draft itself may still be stored.
+  return isRestored(store, sent) ? {} : store.readJson(sent.key, {});
 }
