@@ -3,7 +3,7 @@ import styles from './AppTextField.module.css';
 import { isEnter } from './isEnter';
 import { type LimitedText, useLimitedText } from './useLimitedText';
 
-interface AppTextAreaProps extends LimitedText {
+type AppTextAreaProps = LimitedText & {
   hint: string;
   /** The field grows with its text from `minLines` to `maxLines`, then it scrolls. */
   minLines: number;
@@ -12,7 +12,7 @@ interface AppTextAreaProps extends LimitedText {
   action?: TextareaHTMLAttributes<HTMLTextAreaElement>['enterKeyHint'];
   autoFocus?: boolean;
   className?: string;
-}
+};
 
 export function AppTextArea(props: AppTextAreaProps) {
   const { hint, minLines, maxLines, action, autoFocus, className = '', ...text } = props;

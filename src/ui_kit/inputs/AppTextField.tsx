@@ -9,9 +9,9 @@ import { type LimitedText, useLimitedText } from './useLimitedText';
 
 type InputProps = InputHTMLAttributes<HTMLInputElement>;
 
-export interface AppTextFieldProps
-  extends LimitedText,
-    Pick<InputProps, 'onFocus' | 'onBlur' | 'readOnly' | 'autoFocus'> {
+export type AppTextFieldProps = LimitedText & FieldOptions;
+
+interface FieldOptions extends Pick<InputProps, 'onFocus' | 'onBlur' | 'readOnly' | 'autoFocus'> {
   hint?: string;
   /** The accessible name. By default, the hint is used. */
   label?: string;
@@ -34,11 +34,11 @@ export interface AppTextFieldProps
 }
 
 export const AppTextField = observer(function AppTextField(props: AppTextFieldProps) {
-  const { value, onChange, maxLength, format, content = 'text', onSubmit, isInvalid = false } = props;
+  const { value, onChange, content = 'text', onSubmit, isInvalid = false } = props;
   const id = useId();
   const ownRef = useRef<HTMLInputElement>(null);
   const input = props.ref ?? ownRef;
-  const limitedTextProps = useLimitedText({ value, onChange, maxLength, format });
+  const limitedTextProps = useLimitedText(props);
   const clear = () => {
     onChange('');
     input.current?.focus();

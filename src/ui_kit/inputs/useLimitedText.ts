@@ -9,13 +9,21 @@ import { t } from '@/app/texts/texts';
 import { showToast } from '../feedback/overlay';
 import { truncateText } from '../text/truncateText';
 
-export interface LimitedText {
+export type LimitedText = {
   value: string;
   onChange: (value: string) => void;
+} & (LengthLimit | CharacterLimit);
+
+interface LengthLimit {
   /** Counted in UTF-16 code units, like the `length` of a string. */
   maxLength?: number;
-  /** Removes the characters that aren't allowed. Use either `format` or `maxLength`, not both. */
-  format?: (text: string) => string;
+  format?: undefined;
+}
+
+interface CharacterLimit {
+  /** Removes the characters that aren't allowed. */
+  format: (text: string) => string;
+  maxLength?: undefined;
 }
 
 type TextElement = HTMLInputElement | HTMLTextAreaElement;
@@ -29,13 +37,17 @@ export function useLimitedText({ value, onChange, maxLength, format }: LimitedTe
   // If `value` was changed from outside in the meantime, for example cleared, show `value` instead.
   const isComposed = composedText !== undefined && limit.fitComposed(composedText) === value;
 
-  const report = (text: string) => {
+  const setValue = (text: string) => {
     // The text may be unchanged, for example if a tap elsewhere ended the composition of a word.
     if (text !== value) onChange(text);
   };
-  const endComposition = (text: string) => {
+  const updateComposition = (text: string) => {
+    setComposedText(text);
+    setValue(limit.fitComposed(text));
+  };
+  const finishChange = (text: string) => {
     setComposedText(undefined);
-    report(limit.fitFinished(text));
+    setValue(limit.fitFinished(text));
   };
   return {
     value: isComposed ? composedText : value,
@@ -55,12 +67,11 @@ export function useLimitedText({ value, onChange, maxLength, format }: LimitedTe
     },
     onChange({ target, nativeEvent }: ChangeEvent<TextElement>) {
       const { isComposing } = nativeEvent as globalThis.InputEvent;
-      if (!isComposing) return endComposition(target.value);
-      setComposedText(target.value);
-      report(limit.fitComposed(target.value));
+      if (isComposing) updateComposition(target.value);
+      else finishChange(target.value);
     },
     onCompositionEnd({ currentTarget }: CompositionEvent<TextElement>) {
-      endComposition(currentTarget.value);
+      finishChange(currentTarget.value);
     },
   };
 }
