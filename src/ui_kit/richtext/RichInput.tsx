@@ -50,7 +50,7 @@ export const RichInput = observer(function RichInput(props: RichInputProps) {
       onKeyDown={(event) => {
         if (!isEnter(event) || event.shiftKey || !props.onSubmit) return;
         event.preventDefault();
-        input.finishComposing();
+        input.endComposing();
         props.onSubmit();
       }}
     />

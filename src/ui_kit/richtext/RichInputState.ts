@@ -148,16 +148,14 @@ export class RichInputState {
   /**
    * Applies the composed word as one change. The app doesn't change the text before the composition ends,
    * because a change would cancel the composition.
+   *
+   * Without arguments, accepts the word as it is, for example when the user taps "Send" in the middle of a word.
    */
-  endComposing(text: string, caret: number): void {
+  endComposing(text = this.text, caret = this.end): void {
+    if (!this.isComposing) return;
     this.restore(this.beforeComposition);
     this.beforeComposition = undefined;
     this.applyTypedChange(changeBetween(this.text, text, caret));
-  }
-
-  /** Accepts the composed word as it is, for example when the user taps "Send" in the middle of a word. */
-  finishComposing(): void {
-    if (this.isComposing) this.endComposing(this.text, this.end);
   }
 
   private applyKeyboardChange(change: Change, result: Snapshot): void {

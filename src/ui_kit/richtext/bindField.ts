@@ -33,7 +33,7 @@ class FieldBinding {
     for (const dispose of this.disposers) dispose();
     this.listeners.abort();
     highlightTokens(this.field, []);
-    this.input.finishComposing();
+    this.input.endComposing();
     // A focused input would open the keyboard when the page is shown again.
     this.input.blur();
   }
@@ -109,8 +109,8 @@ class FieldBinding {
       const edit = customEdits[isPaste ? 'insertFromPaste' : event.inputType];
       if (!edit) return;
       event.preventDefault();
-      // Finish the composition first, because rendering the edit ends it without a `compositionend` event.
-      input.finishComposing();
+      // End the composition first, because rendering the edit ends it without a `compositionend` event.
+      input.endComposing();
       this.syncSelection();
       edit(input, event);
     });
@@ -118,7 +118,9 @@ class FieldBinding {
 
   private listenToUndoKeys(): void {
     this.on('keydown', (event) => {
-      const key = (event.ctrlKey || event.metaKey) && !event.isComposing && event.key.toLowerCase();
+      const isShortcut = (event.ctrlKey || event.metaKey) && !event.isComposing;
+      if (!isShortcut) return;
+      const key = event.key.toLowerCase();
       if (key !== 'z' && key !== 'y') return;
       event.preventDefault();
       if (key === 'z' && !event.shiftKey) this.input.undo();
