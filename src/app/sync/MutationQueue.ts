@@ -10,7 +10,7 @@ import { type Mutation, type MutationName, type Subject, sendMutation, type Valu
 import { keyOf, type PendingMutation, PendingMutations, type StoredMutation } from './PendingMutations';
 
 /** If the server refuses a change, the previous value is shown again. */
-type MutationState = 'pending' | 'confirmed' | 'refused';
+export type MutationState = 'pending' | 'confirmed' | 'refused';
 
 type Listener = (subject: unknown, value: unknown, state: MutationState) => void;
 

@@ -15,16 +15,11 @@ export class MessageActions {
     private readonly composer: Composer,
   ) {}
 
-  /**
-   * Recalls a message for all participants. If the server can't be reached, the user is told, and the app
-   * tries again later.
-   */
+  /** Removes a message for all participants. */
   async recall(message: MessageRecord): Promise<void> {
-    const { im, services } = this.context;
     if (!message.messageId) return;
-    await im.mutations.recall(message);
-    const isPending = mutationQueueOf(services).pendingValue('recall', message.messageId) !== undefined;
-    if (isPending) showToast(t('notRecalledYet'));
+    const state = await this.context.im.mutations.recall(message);
+    if (state === 'pending') showToast(t('notRecalledYet'));
   }
 
   /** Deletes a message for this user only. */

@@ -1,6 +1,6 @@
 import type { ConversationInfo } from '@/api/schema/gen/im/v1/im_pb';
 import { nextTimestamp } from '@/app/sync/logicalClock';
-import type { MutationQueue } from '@/app/sync/MutationQueue';
+import type { MutationQueue, MutationState } from '@/app/sync/MutationQueue';
 import { serverNow } from '@/device/serverClock';
 import type { ChannelKey, ConversationRecord, MessageRecord } from '@/im/client/store/records';
 
@@ -30,13 +30,18 @@ export class ChatMutations {
     mutationQueue.onSettled('read', (channelId) => this.readConfirmedAt.set(channelId, performance.now()));
   }
 
-  /** Removes the message for all users. It stays visible until the server has confirmed the recall. */
-  recall({ messageId, channelId, channelType }: MessageRecord): Promise<boolean> {
+  /**
+   * Removes the message for all users. It stays visible until the server has confirmed the recall. If the server
+   * can't be reached, resolves to "pending", and the recall is sent later.
+   */
+  async recall({ messageId, channelId, channelType }: MessageRecord): Promise<MutationState> {
     const change = { channelId, channelType };
-    return this.mutationQueue.mutate('recall', messageId, {
+    const isAccepted = await this.mutationQueue.mutate('recall', messageId, {
       from: { ...change, revoke: false },
       to: { ...change, revoke: true },
     });
+    if (this.mutationQueue.pendingValue('recall', messageId) !== undefined) return 'pending';
+    return isAccepted ? 'confirmed' : 'refused';
   }
 
   /** Removes the message for this user only. */
