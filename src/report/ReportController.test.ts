@@ -66,10 +66,10 @@ describe('a report about a post or user', () => {
     const { server, submitReport } = await startReports();
     server.isDown = true;
     const report = await submitReport(POST_ID, fraud);
-    expect(report).toMatchObject({ step: 'describe', isSending: false, description: '假的' });
+    expect(report).toMatchObject({ isSubmitted: false, isSending: false, description: '假的' });
     server.isDown = false;
     await report.submit();
-    expect(report.step).toBe('submitted');
+    expect(report.isSubmitted).toBe(true);
     expect(server.reports).toEqual([{ postId: POST_ID, category: '欺诈 / 诈骗', opinion: '假的' }]);
   });
 
@@ -77,7 +77,7 @@ describe('a report about a post or user', () => {
     const { server, submitReport } = await startReports();
     await submitReport(POST_ID, fraud);
     const repeated = await submitReport(POST_ID, fraud);
-    expect(repeated.step).toBe('submitted');
+    expect(repeated.isSubmitted).toBe(true);
     expect(server.reports).toHaveLength(1);
   });
 
@@ -99,7 +99,7 @@ describe('a report about a post or user', () => {
   it('can’t be sent without a screenshot if the chosen reason requires one', async () => {
     const { server, submitReport } = await startReports();
     const report = await submitReport(POST_ID, reasonWithEvidence);
-    expect(report.step).toBe('describe');
+    expect(report.isSubmitted).toBe(false);
     expect(server.reports).toEqual([]);
     expect(overlay.toast?.text).toContain('请上传');
   });
@@ -123,10 +123,10 @@ describe('a report about a post or user', () => {
     report.chooseReason(fraud);
     report.setDescription('假的');
     await report.submit();
-    expect(report.step).toBe('describe');
+    expect(report.isSubmitted).toBe(false);
     expect(overlay.toast?.text).toContain('超时');
     await report.submit();
-    expect(report.step).toBe('submitted');
+    expect(report.isSubmitted).toBe(true);
     expect(world.backend.reports.list()).toHaveLength(1);
   });
 });

@@ -19,8 +19,6 @@ export interface ReportSubject {
   isBlocked?: boolean;
 }
 
-type Step = 'chooseReason' | 'describe' | 'submitted';
-
 /** The pages for reporting a post, a comment or a user. */
 export class ReportController implements PageController {
   reason?: Reason = undefined;
@@ -28,7 +26,7 @@ export class ReportController implements PageController {
   /** Whether submitting the report also blocks the reported user. */
   shouldBlock = false;
   isSending = false;
-  private isSubmitted = false;
+  isSubmitted = false;
   readonly evidence: Evidence;
   private readonly sentReports: SentReports;
 
@@ -46,11 +44,6 @@ export class ReportController implements PageController {
     const readDraft = () => (this.isSubmitted ? '' : this.description);
     const key = this.services.currentUser.unsentKey('report_text', kind, id);
     return [autosaveText(this.services, key, readDraft, this.setDescription)];
-  }
-
-  get step(): Step {
-    if (this.isSubmitted) return 'submitted';
-    return this.reason ? 'describe' : 'chooseReason';
   }
 
   /** Comments need no screenshot: moderators can read the comment itself. */

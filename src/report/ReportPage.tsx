@@ -15,7 +15,7 @@ import { Page } from '@/ui_kit/layout/Page';
 import { EvidenceStrip } from './EvidenceStrip';
 import { ReportController, type ReportSubject } from './ReportController';
 import styles from './ReportPage.module.css';
-import { reasonsOf } from './reasons';
+import { type Reason, reasonsOf } from './reasons';
 
 export const PostReportPage = ({ postId }: PageProps<'/community_post_report'>) => (
   <ReportPage subject={{ kind: 'post', id: postId }} />
@@ -31,25 +31,9 @@ export const UserReportPage = ({ userId, isBlocked }: PageProps<'/user_user_repo
 
 const ReportPage = observer(function ReportPage({ subject }: { subject: ReportSubject }) {
   const report = usePageController((services) => new ReportController(services, subject));
-  const close = useClose<{ isBlocked: boolean }>();
-  const leave = () => close({ isBlocked: report.hasBlocked });
   useConfirmDiscard(report.hasUnsentInput);
-  const backHandlers = {
-    // Undefined means that the back button closes the page.
-    chooseReason: undefined,
-    describe: () => report.chooseReason(undefined),
-    submitted: leave,
-  };
-  const stayOpen = () => {};
-  useBackHandler(report.isSending ? stayOpen : backHandlers[report.step]);
-  switch (report.step) {
-    case 'chooseReason':
-      return <Reasons report={report} />;
-    case 'describe':
-      return <Form report={report} />;
-    case 'submitted':
-      return <Thanks onLeave={leave} />;
-  }
+  if (report.isSubmitted) return <Thanks report={report} />;
+  return report.reason ? <Form report={report} reason={report.reason} /> : <Reasons report={report} />;
 });
 
 interface ReportProps {
@@ -58,7 +42,7 @@ interface ReportProps {
 
 const Reasons = observer(function Reasons({ report }: ReportProps) {
   return (
-    <Page start={<NavBackButton closes />} testId="report_reasons">
+    <Page start={<NavBackButton icon="close" />} testId="report_reasons">
       <h1 className={styles.question}>{t('reportSelectReason')}</h1>
       {reasonsOf(report.subject.kind).map((reason) => (
         <Pressable
@@ -75,15 +59,18 @@ const Reasons = observer(function Reasons({ report }: ReportProps) {
   );
 });
 
-const Form = observer(function Form({ report }: ReportProps) {
-  const { reason, evidence, description } = report;
-  const { title, hint, needsEvidence } = reason!;
+const Form = observer(function Form({ report, reason }: ReportProps & { reason: Reason }) {
+  const { evidence, description, isSending } = report;
+  const { title, hint, needsEvidence } = reason;
+  const returnToReasons = () => report.chooseReason(undefined);
+  const stayOpen = () => {};
+  useBackHandler(isSending ? stayOpen : returnToReasons);
   return (
     <Page
       testId="report_form"
       bottom={
         <footer className={styles.footer}>
-          <GradientActionButton busy={report.isSending} onClick={report.submit}>
+          <GradientActionButton busy={isSending} onClick={report.submit}>
             {t('submit')}
           </GradientActionButton>
         </footer>
@@ -125,14 +112,17 @@ const Form = observer(function Form({ report }: ReportProps) {
   );
 });
 
-const Thanks = observer(function Thanks({ onLeave }: { onLeave: () => void }) {
+const Thanks = observer(function Thanks({ report }: ReportProps) {
+  const close = useClose<{ isBlocked: boolean }>();
+  const leave = () => close({ isBlocked: report.hasBlocked });
+  useBackHandler(leave);
   return (
     <Page bar={false} testId="report_done">
       <div className={styles.done}>
         <AppImage source="asset" path="assets/images/submit_done_85.svg" width={85} />
         <h1>{t('submitted')}</h1>
         <p>{t('reportUnderReview')}</p>
-        <AppButton width={175} height={36} radius={21} labelSize={14} onClick={onLeave}>
+        <AppButton width={175} height={36} radius={21} labelSize={14} onClick={leave}>
           {t('back')}
         </AppButton>
       </div>

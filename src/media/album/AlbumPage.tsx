@@ -25,7 +25,7 @@ export default observer(function AlbumPage({ options }: { options: AlbumOptions 
     <>
       <Page
         title={t('album')}
-        start={<NavBackButton closes />}
+        start={<NavBackButton icon="close" />}
         end={!isSingleChoice && <DoneButton album={album} />}
         testId="album"
       >

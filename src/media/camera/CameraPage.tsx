@@ -35,7 +35,7 @@ export default observer(function CameraPage({ options }: { options: CameraOption
     <Page background="softBlack" statusBar="light" bar={false} scrolls={false} testId="camera">
       <CameraView camera={camera} />
       <header className={styles.top} data-hidden={shutter.isRecording}>
-        <NavBackButton closes color="#ffffff" />
+        <NavBackButton icon="close" color="#ffffff" />
         {settings.hasFlash && (
           <Pressable
             className={styles.flash}

@@ -8,16 +8,17 @@ interface NavBackButtonProps {
   /** By default, a click goes back to the previous page. */
   onClick?: () => void;
   color?: string;
-  /** Shows an X instead of the back arrow. */
-  closes?: boolean;
+  /** An arrow or an X. */
+  icon?: 'back' | 'close';
 }
 
 export const NavBackButton = observer(function NavBackButton(props: NavBackButtonProps) {
-  const { onClick = () => navigator.back(), color = 'var(--text)', closes = false } = props;
-  const icon = closes ? 'assets/images/button_clear_44.svg' : 'assets/images/common_left.svg';
+  const { onClick = () => navigator.back(), color = 'var(--text)', icon = 'back' } = props;
+  const isClose = icon === 'close';
+  const path = isClose ? 'assets/images/button_clear_44.svg' : 'assets/images/common_left.svg';
   return (
-    <Pressable label={t(closes ? 'cancel' : 'back')} onClick={onClick}>
-      <Icon name={icon} width={44} color={color} />
+    <Pressable label={t(isClose ? 'cancel' : 'back')} onClick={onClick}>
+      <Icon name={path} width={44} color={color} />
     </Pressable>
   );
 });

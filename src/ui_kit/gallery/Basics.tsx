@@ -59,7 +59,7 @@ export function Basics() {
       <Section title="Back buttons">
         <div className={styles.row}>
           <NavBackButton />
-          <NavBackButton closes />
+          <NavBackButton icon="close" />
           <RoundBackButton />
         </div>
       </Section>
