@@ -198,6 +198,21 @@ it.each([
   await expect.poll(() => nextForm.getByTestId('publish_text').textContent()).not.toContain(text);
 });
 
+/** Opens the camera from the form for a new post. */
+async function openCamera(page: Page): Promise<void> {
+  await page.getByTestId('publish').getByRole('button', { name: zh.takePhoto }).first().tap();
+  await page.getByTestId('permission_notice').getByRole('button').first().tap();
+  await expect.poll(() => page.getByTestId('shutter').isEnabled(), longTimeout).toBe(true);
+}
+
+/** Holds the shutter button long enough to record a video. */
+async function recordVideo(page: Page): Promise<void> {
+  await page.getByTestId('shutter').hover();
+  await page.mouse.down();
+  await page.waitForTimeout(4500);
+  await page.mouse.up();
+}
+
 /** Chromium's video elements count the audio bytes that they have decoded. */
 interface ChromiumVideo {
   webkitAudioDecodedByteCount: number;
@@ -207,16 +222,10 @@ it('holding the shutter button records a video with sound, even without a networ
   const { page } = await signedInPhone({ permissions: ['camera', 'microphone'] });
   const { form } = await openPublishForm(page);
   const audioEncoder = page.waitForResponse(/aacEncoderWorker/);
-  await form.getByRole('button', { name: zh.takePhoto }).first().tap();
-  await page.getByTestId('permission_notice').getByRole('button').first().tap();
-  const shutter = page.getByTestId('shutter');
-  await expect.poll(() => shutter.isEnabled(), longTimeout).toBe(true);
+  await openCamera(page);
   await (await audioEncoder).finished();
   await page.context().setOffline(true);
-  await shutter.hover();
-  await page.mouse.down();
-  await page.waitForTimeout(4500);
-  await page.mouse.up();
+  await recordVideo(page);
 
   // The user leaves the app before the recording has been processed. The video must not start to play then.
   await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
@@ -240,6 +249,25 @@ it('holding the shutter button records a video with sound, even without a networ
   await preview.getByText(zh.confirm).tap();
   await page.getByTestId('video_cover').getByRole('button', { name: zh.next }).tap();
   await form.getByTestId('publish_video').waitFor();
+});
+
+it('a tap plays a recorded video that the browser refuses to play by itself', async () => {
+  const { page } = await signedInPhone({ permissions: ['camera', 'microphone'] });
+  await openPublishForm(page);
+  await openCamera(page);
+  await page.evaluate(() => {
+    const { play } = HTMLMediaElement.prototype;
+    HTMLMediaElement.prototype.play = async () => {
+      HTMLMediaElement.prototype.play = play;
+      throw new DOMException('', 'NotAllowedError');
+    };
+  });
+  await recordVideo(page);
+  const preview = page.getByTestId('taken');
+  await preview.getByRole('button', { name: zh.video, pressed: false }).tap();
+  const playedSeconds = () =>
+    preview.locator('video').evaluate((video) => (video as HTMLVideoElement).currentTime);
+  await expect.poll(playedSeconds).toBeGreaterThan(0);
 });
 
 it('the city of a post is shown in the reader’s language', async () => {

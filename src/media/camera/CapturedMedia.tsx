@@ -20,11 +20,12 @@ export const CapturedMedia = observer(function CapturedMedia({ camera, file }: C
   const url = useObjectUrl(file);
   return (
     <section className={styles.page} aria-label={t('preview')} data-testid="taken">
-      {file.type.startsWith('video/') ? (
-        <CapturedVideo url={url} />
-      ) : (
-        url && <img className={styles.picture} src={url} alt="" draggable={false} />
-      )}
+      {url &&
+        (file.type.startsWith('video/') ? (
+          <CapturedVideo url={url} />
+        ) : (
+          <img className={styles.picture} src={url} alt="" draggable={false} />
+        ))}
       <header className={styles.top}>
         <NavBackButton color="#ffffff" onClick={camera.retake} />
       </header>
@@ -38,21 +39,20 @@ export const CapturedMedia = observer(function CapturedMedia({ camera, file }: C
 });
 
 /** Plays the video in a loop. A tap pauses it. */
-function CapturedVideo({ url }: { url?: string }) {
+function CapturedVideo({ url }: { url: string }) {
   const video = useRef<HTMLVideoElement>(null);
-  const [isPlaying, setPlaying] = useState(true);
+  // Initially false, so that the play button doesn't flash before the video starts by itself.
+  const [isPaused, setPaused] = useState(false);
   usePauseWhenHidden(video);
-  const toggle = () => {
-    if (isPlaying) video.current!.pause();
-    // If the browser refuses to play the video, the play button stays visible.
-    else video.current!.play().catch(() => {});
-  };
+  // Browsers may refuse to play a video that the user hasn't tapped. Unlike `autoPlay`, `play` reports this.
+  const play = () => void video.current!.play().catch(() => setPaused(true));
+  const toggle = () => (video.current!.paused ? play() : video.current!.pause());
   return (
     <Pressable
       press="none"
       className={styles.player}
       label={t('video')}
-      aria-pressed={isPlaying}
+      aria-pressed={!isPaused}
       onClick={toggle}
     >
       {/* biome-ignore lint/a11y/useMediaCaption: the user has just recorded it */}
@@ -60,13 +60,13 @@ function CapturedVideo({ url }: { url?: string }) {
         ref={video}
         className={styles.picture}
         src={url}
-        autoPlay
         loop
         playsInline
-        onPlay={() => setPlaying(true)}
-        onPause={() => setPlaying(false)}
+        onLoadedMetadata={play}
+        onPlay={() => setPaused(false)}
+        onPause={() => setPaused(true)}
       />
-      <span className={styles.play} data-visible={!isPlaying}>
+      <span className={styles.play} data-visible={isPaused}>
         <AppImage source="asset" path="assets/images/video_edit_play_80.svg" width={70} />
       </span>
     </Pressable>
