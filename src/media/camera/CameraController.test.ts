@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { openController } from '@/app/navigation/testPage';
 import { camera } from '@/device/camera';
 import { encodeStream } from '@/device/videos/encodeStream';
 import { startTestApp } from '@/test/startTestApp';
@@ -31,14 +32,14 @@ function openCamera({ allowVideo = false } = {}) {
   const { services, enterState } = app;
   const reportError = vi.fn();
   const finish = vi.fn();
-  const leaving = new AbortController();
-  const page = new CameraController({ ...services, reportError }, leaving.signal, allowVideo, finish);
-  page.onVisible();
+  const { controller: page, end: leave } = openController(
+    (signal) => new CameraController({ ...services, reportError }, signal, allowVideo, finish),
+  );
   return {
     page,
     finish,
     reportError,
-    leaving,
+    leave,
     hide: () => enterState('hidden'),
     show: () => enterState('resumed'),
   };
@@ -55,7 +56,7 @@ it('hiding the camera page while the camera is opening stops the camera', async 
 
 it.each([
   ['hiding the camera page', ({ hide }: OpenCamera) => hide()],
-  ['leaving the camera page', ({ page }: OpenCamera) => page.close()],
+  ['leaving the camera page', ({ leave }: OpenCamera) => leave()],
 ])('%s stops the camera', async (_, leave) => {
   const stream = { id: 'opened' } as MediaStream;
   vi.mocked(camera.open).mockResolvedValueOnce(stream);
@@ -104,9 +105,25 @@ it('an error from an interrupted video recording doesn’t stop the next recordi
   page.shutter.press();
   fail();
   await vi.waitFor(() => expect(page.shutter.isRecording).toBe(true));
-  page.shutter.reset();
+  hide();
+  show();
+  await vi.waitFor(() => expect(page.stream).toBeDefined());
   await page.takePhoto();
   expect(page.captured).toBeDefined();
+});
+
+it('leaving the app while recording stops the camera and keeps the recorded video', async () => {
+  const video = new Blob(['a video']);
+  vi.mocked(encodeStream).mockResolvedValueOnce({ finish: async () => video, discard: () => {} });
+  const { page, hide } = openCamera({ allowVideo: true });
+  await vi.waitFor(() => expect(page.stream).toBeDefined());
+  page.shutter.press();
+  await vi.waitFor(() => expect(encodeStream).toHaveResolved());
+  const threeSecondsLater = performance.now() + 3000;
+  vi.spyOn(performance, 'now').mockReturnValue(threeSecondsLater);
+  hide();
+  expect(camera.stop).toHaveBeenCalled();
+  await vi.waitFor(() => expect(page.captured).toBe(video));
 });
 
 it('a newly taken photo isn’t lost if the camera fails to restart after an interruption', async () => {
@@ -148,12 +165,11 @@ it('the camera doesn’t stay on if reading its abilities fails', async () => {
 });
 
 it('leaving the camera page while a photo is being taken reports no error', async () => {
-  const { page, reportError, leaving } = openCamera();
+  const { page, reportError, leave } = openCamera();
   await vi.waitFor(() => expect(page.stream).toBeDefined());
   vi.mocked(camera.takePhoto).mockRejectedValueOnce(new DOMException('', 'InvalidStateError'));
   const capturing = page.takePhoto();
-  leaving.abort();
-  page.close();
+  leave();
   await capturing;
   expect(reportError).not.toHaveBeenCalled();
 });

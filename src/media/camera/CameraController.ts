@@ -19,17 +19,18 @@ export interface CameraOptions {
 export class CameraController implements PageController {
   lens: Lens = 'back';
   hasBothLenses = false;
+  /** Undefined while the camera is closed or still opening. */
   stream?: MediaStream;
-  /** The photo or video that the user hasn't confirmed yet. */
-  captured?: Blob;
   readonly settings = new CameraSettings();
   readonly shutter: Shutter;
-  /** True while a photo is being taken, or a recorded video is being finished. */
-  private isCapturing = false;
-  private recording?: VideoRecording;
-  private readonly action: BlockingAction;
+  /**
+   * The photo or video that the user is making. A video is a recording at first. "processing" means that the
+   * file isn't ready yet. The user then reviews the file.
+   */
+  private capture?: VideoRecording | 'processing' | Blob;
   /** False while another page covers this one or the app is hidden. Other apps may then use the camera. */
   private isVisible = false;
+  private readonly action: BlockingAction;
 
   constructor(
     private readonly services: Pick<Services, 'device' | 'reportError'>,
@@ -41,9 +42,14 @@ export class CameraController implements PageController {
     this.shutter = new Shutter(allowVideo, {
       onTap: () => void this.takePhoto(),
       onRecordingStart: () => this.startRecording(),
-      onRecordingEnd: () => void this.stopRecording(),
+      onRecordingEnd: () => this.stopRecording(),
     });
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  /** The photo or video that the user hasn't confirmed yet. */
+  get captured(): Blob | undefined {
+    return this.capture instanceof Blob ? this.capture : undefined;
   }
 
   /** People expect the picture of a front camera to be mirrored. */
@@ -63,26 +69,20 @@ export class CameraController implements PageController {
     });
   }
 
-  close(): void {
-    this.shutter.reset();
-    this.discardRecording();
-    this.stopCamera();
-  }
-
   async switchLens(): Promise<void> {
-    if (!this.hasBothLenses || !this.stream || this.shutter.isRecording || this.isCapturing) return;
+    if (!this.hasBothLenses || !this.stream || this.capture) return;
     this.lens = this.lens === 'back' ? 'front' : 'back';
-    this.stopCamera();
+    this.closeCamera();
     await this.openCamera();
   }
 
   async takePhoto(): Promise<void> {
     const { stream, settings } = this;
-    if (stream) await this.capture(() => camera.takePhoto(stream, settings.flash));
+    if (stream && !this.capture) await this.finishCapture(camera.takePhoto(stream, settings.flash));
   }
 
   retake(): void {
-    this.captured = undefined;
+    this.capture = undefined;
     void this.openCamera();
   }
 
@@ -92,9 +92,13 @@ export class CameraController implements PageController {
     });
   }
 
+  private get recording(): VideoRecording | undefined {
+    return this.capture instanceof VideoRecording ? this.capture : undefined;
+  }
+
   private startRecording(): void {
     const { stream } = this;
-    if (!stream || this.isCapturing) {
+    if (!stream || this.capture) {
       this.shutter.reset();
       return;
     }
@@ -102,44 +106,35 @@ export class CameraController implements PageController {
       // End the press if the recording can't start, unless another recording has started in the meantime.
       if (this.recording === recording) this.shutter.release();
     });
-    this.recording = recording;
+    this.capture = recording;
   }
 
-  private async stopRecording(): Promise<void> {
-    const { recording } = this;
-    this.recording = undefined;
-    if (recording) await this.capture(() => recording.stop());
+  private stopRecording(): void {
+    if (this.recording) void this.finishCapture(this.recording.stop());
   }
 
-  private discardRecording(): void {
-    this.recording?.discard();
-    this.recording = undefined;
-  }
-
-  private async capture(take: () => Promise<Blob | undefined>): Promise<void> {
-    if (this.isCapturing || this.captured) return;
-    this.isCapturing = true;
-    try {
-      const captured = await take();
-      runInAction(() => {
-        if (!this.signal.aborted) this.captured = captured;
-      });
-    } catch (error) {
+  /** Shows the photo or video to the user when it is ready. If there is none, the user can try again. */
+  private async finishCapture(capturing: Promise<Blob | undefined>): Promise<void> {
+    this.capture = 'processing';
+    const file = await capturing.catch((error) => {
       if (!this.signal.aborted) showAndReportError(error, this.services.reportError);
-    } finally {
-      this.isCapturing = false;
-    }
+    });
+    if (this.signal.aborted) return;
+    if (!file) return this.retake();
+    runInAction(() => {
+      this.capture = file;
+    });
   }
 
   private async openCamera(): Promise<void> {
-    // Keep the camera closed while the user reviews a captured photo. If the camera failed to open, the page
-    // would close and the photo would be lost.
-    if (this.stream || this.captured) return;
+    // Don't reopen the camera until the user has decided about the photo or video. If that failed, the page
+    // would close, and the photo or video would be lost.
+    if (!this.isVisible || this.stream || this.capture) return;
     const { lens, allowVideo } = this;
     try {
       const { stream, hasBothLenses, abilities } = await openWithAbilities(lens, allowVideo);
-      // Opening the camera takes a while. In the meantime, the user may have left the page or switched the
-      // lens.
+      // Opening the camera takes a while. In the meantime, the user may have left the page, returned to it, or
+      // switched the lens.
       if (!this.isVisible || this.stream || lens !== this.lens) return camera.stop(stream);
       this.settings.connect(stream, abilities);
       runInAction(() => {
@@ -147,7 +142,7 @@ export class CameraController implements PageController {
         this.hasBothLenses = hasBothLenses;
       });
       void camera.untilLost(stream).then(() => {
-        if (stream === this.stream) void this.releaseCamera();
+        if (stream === this.stream) this.onCameraLost();
       });
     } catch (error) {
       if (!this.isVisible) return;
@@ -156,29 +151,32 @@ export class CameraController implements PageController {
     }
   }
 
-  private async onHidden(): Promise<void> {
-    this.isVisible = false;
-    await this.releaseCamera();
-  }
-
-  /**
-   * Stops the camera, and keeps the video that has been recorded so far. Reopens the camera if the page is
-   * visible.
-   */
-  private async releaseCamera(): Promise<void> {
-    this.shutter.reset();
-    // Discard a recording whose encoder is still loading, because waiting for the encoder would keep the
-    // camera on.
-    if (this.recording?.hasStarted) await this.stopRecording();
-    else this.discardRecording();
-    this.stopCamera();
-    if (this.isVisible) await this.openCamera();
-  }
-
-  private stopCamera(): void {
+  private closeCamera(): void {
     this.settings.disconnect();
     if (this.stream) camera.stop(this.stream);
     this.stream = undefined;
+  }
+
+  private onHidden(): void {
+    this.isVisible = false;
+    this.interrupt();
+  }
+
+  private onCameraLost(): void {
+    this.interrupt();
+    void this.openCamera();
+  }
+
+  /** Closes the camera, and keeps the video that has been recorded so far. */
+  private interrupt(): void {
+    const { recording } = this;
+    this.shutter.reset();
+    if (recording?.hasStarted) this.stopRecording();
+    else if (recording) {
+      recording.discard();
+      this.capture = undefined;
+    }
+    this.closeCamera();
   }
 }
 
