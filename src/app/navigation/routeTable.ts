@@ -54,8 +54,8 @@ export interface RouteTable {
   '/community_comment_report': Route<{ commentId: number }>;
   '/community_publish': Route<{ clubId?: number }>;
   '/other_common_video_edit': Route<
-    { asset: GalleryAsset; part?: VideoPart },
-    { video: PostVideo; part: VideoPart }
+    { asset: GalleryAsset; clip?: VideoPart },
+    { video: PostVideo; clip: VideoPart }
   >;
   '/other_common_video_show': Route<{
     nickName: string;

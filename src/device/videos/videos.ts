@@ -37,8 +37,9 @@ export function compressVideoToSize(file: Blob, megabytes: number, work?: VideoW
   return compressed;
 }
 
-/** Cuts out the part between `start` and `end`, in seconds, without re-encoding the video. */
-export const trimVideo = (file: Blob, start: number, end: number) => runTask('trim', { file, start, end });
+/** Keeps only the part between `start` and `end`, in seconds, without re-encoding the video. */
+export const trimVideo = (file: Blob, start: number, end: number, signal?: AbortSignal) =>
+  runTask('trim', { file, start, end }, { signal });
 
 /**
  * Converts a video to a format that the browser can play. The conversion takes about as long as playing the

@@ -5,8 +5,8 @@ export const MAX_CLIP_SECONDS = 30;
 const MIN_CLIP_SECONDS = 1;
 
 /**
- * The part of a video that the user selects. If the part gets too long when one end moves, the other end
- * follows.
+ * The part of a video that the user selects. All times are in seconds. If the clip gets too long when one end
+ * moves, the other end follows.
  */
 export class Clip {
   start: number;
@@ -14,12 +14,16 @@ export class Clip {
 
   /** By default, the clip starts at the beginning and is as long as possible. */
   constructor(
-    readonly duration: number,
-    { start, end }: VideoPart = { start: 0, end: Math.min(duration, MAX_CLIP_SECONDS) },
+    readonly videoDuration: number,
+    { start, end }: VideoPart = { start: 0, end: Math.min(videoDuration, MAX_CLIP_SECONDS) },
   ) {
     this.start = start;
     this.end = end;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  get duration(): number {
+    return this.end - this.start;
   }
 
   setStart(time: number): void {
@@ -28,7 +32,7 @@ export class Clip {
   }
 
   setEnd(time: number): void {
-    this.end = clamp(time, this.start + MIN_CLIP_SECONDS, this.duration);
+    this.end = clamp(time, this.start + MIN_CLIP_SECONDS, this.videoDuration);
     this.start = Math.max(this.start, this.end - MAX_CLIP_SECONDS);
   }
 

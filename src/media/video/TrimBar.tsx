@@ -11,7 +11,7 @@ const toPercent = (share: number) => `${share * 100}%`;
 
 /** Shows the whole video as a strip of frames, with a handle at either end of the clip. */
 export const TrimBar = observer(function TrimBar({ editor }: { editor: VideoEditController }) {
-  const { start, end, duration } = editor.clip;
+  const { start, end, videoDuration } = editor.clip;
   const bar = useRef<HTMLDivElement>(null);
   useEffect(() => trackDrags(bar.current!, editor), [editor]);
   return (
@@ -23,13 +23,13 @@ export const TrimBar = observer(function TrimBar({ editor }: { editor: VideoEdit
             <Frame key={index} file={frame} />
           ))}
         </div>
-        <div className={styles.left} style={{ width: toPercent(start / duration) }} />
-        <div className={styles.right} style={{ left: toPercent(end / duration) }} />
+        <div className={styles.left} style={{ width: toPercent(start / videoDuration) }} />
+        <div className={styles.right} style={{ left: toPercent(end / videoDuration) }} />
         <div
           className={styles.clip}
-          style={{ left: toPercent(start / duration), right: toPercent(1 - end / duration) }}
+          style={{ left: toPercent(start / videoDuration), right: toPercent(1 - end / videoDuration) }}
         >
-          <p className={styles.times} data-late={start > duration / 2}>
+          <p className={styles.times} data-late={start > videoDuration / 2}>
             <time>{formatVideoDuration(start)}</time>
             <time>{formatVideoDuration(end)}</time>
           </p>
@@ -53,7 +53,7 @@ function Frame({ file }: { file: Blob }) {
 /** A component of its own, because it re-renders in each frame while the video plays. */
 const Playhead = observer(function Playhead({ editor }: { editor: VideoEditController }) {
   const { clip, player } = editor;
-  return <div className={styles.playhead} style={{ left: toPercent(player.time / clip.duration) }} />;
+  return <div className={styles.playhead} style={{ left: toPercent(player.time / clip.videoDuration) }} />;
 });
 
 /**
@@ -73,7 +73,7 @@ function trackDrags(bar: HTMLElement, editor: VideoEditController): () => void {
       return !isVertical;
     },
     onMove: ({ x }) => {
-      const time = startTime + (x / bar.clientWidth) * clip.duration;
+      const time = startTime + (x / bar.clientWidth) * clip.videoDuration;
       if (handle) editor.moveHandle(handle, time);
       else editor.movePlayhead(time);
     },

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { openController } from '@/app/navigation/testPage';
 import type { GalleryAsset } from '@/device/gallery';
 import { readVideoFrames, trimVideo } from '@/device/videos/videos';
 import { startTestApp } from '@/test/startTestApp';
@@ -11,17 +12,24 @@ vi.mock('@/device/pictures/inspectVideo', () => ({
 
 afterEach(() => void vi.useRealTimers());
 
-/** Opens a video, shortens it if it is too long for a post, and confirms the cover immediately. */
-async function chooseCover(duration: number): Promise<string> {
+async function openEditor(duration: number) {
   const { services } = await startTestApp();
   const { files } = services.device;
-  vi.mocked(trimVideo).mockResolvedValue(new Blob(['the clip']));
+  const reportError = vi.fn();
+  const finish = vi.fn();
   const video = await files.add(new Blob(['the whole video']));
   const thumbnail = await files.add(new Blob(['thumbnail']));
   const asset = { ...video, thumbnail: thumbnail.path, kind: 'video', duration } as GalleryAsset;
-  const finish = vi.fn();
-  const editor = new VideoEditController(services, new AbortController().signal, asset, finish);
-  editor.ready();
+  const { controller: editor, end: leave } = openController(
+    (signal) => new VideoEditController({ ...services, reportError }, signal, asset, finish),
+  );
+  return { editor, leave, files, finish, reportError };
+}
+
+/** Opens a video, cuts it if it is too long for a post, and confirms the cover immediately. */
+async function chooseCover(duration: number): Promise<string> {
+  vi.mocked(trimVideo).mockResolvedValue(new Blob(['the clip']));
+  const { editor, files, finish } = await openEditor(duration);
   if (editor.step === 'trim') await editor.cutClip();
   await editor.finish();
   const { coverUrl } = finish.mock.lastCall![0].video;
@@ -46,4 +54,17 @@ it.each([
   vi.useFakeTimers().setTimerTickMode('nextTimerAsync');
   vi.mocked(readVideoFrames).mockImplementation(decode);
   expect(await chooseCover(45)).toBe('from the clip');
+});
+
+it('leaving the page while a clip is being cut cancels the work and reports no error', async () => {
+  vi.mocked(readVideoFrames).mockResolvedValue(undefined);
+  vi.mocked(trimVideo).mockImplementation(
+    (_file, _start, _end, signal) =>
+      new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason))),
+  );
+  const { editor, leave, reportError } = await openEditor(45);
+  const cutting = editor.cutClip();
+  leave();
+  await cutting;
+  expect(reportError).not.toHaveBeenCalled();
 });

@@ -15,12 +15,13 @@ import { CoverFrames } from './CoverFrames';
 
 /** The number of frames in the trim bar. */
 export const TRIM_FRAMES = 10;
-const TRIM_FRAME_WIDTH = 160;
+const TRIM_FRAME_WIDTH_PX = 160;
 /** Some phones never decode a frame of certain videos. After this time, a thumbnail becomes the cover. */
 const COVER_TIMEOUT_MS = 5000;
 
-/** Lets the user shorten a video that is too long for a post, and choose its cover. */
+/** Lets the user cut a clip out of a video that is too long for a post, and choose its cover. */
 export class VideoEditController implements PageController {
+  /** The selected part of a long video, or the whole of a short one. */
   readonly clip: Clip;
   readonly player: ClipPlayer;
   step: 'trim' | 'cover';
@@ -28,10 +29,7 @@ export class VideoEditController implements PageController {
   /** Frames of the whole video for the trim bar. */
   trimFrames: readonly Blob[] = [];
   readonly cover = new CoverFrames();
-  /**
-   * The part that the user has selected from a long video. Undefined for short videos, which are used as a
-   * whole.
-   */
+  /** The result of `cutClip`. Undefined for short videos, which don't need to be cut. */
   private clipFile?: Blob;
   private readonly action: BlockingAction;
 
@@ -39,10 +37,10 @@ export class VideoEditController implements PageController {
     private readonly services: Pick<Services, 'device' | 'reportError'>,
     private readonly signal: AbortSignal,
     readonly asset: GalleryAsset,
-    private readonly onFinish: (result: { video: PostVideo; part: VideoPart }) => void,
-    part?: VideoPart,
+    private readonly onFinish: (result: { video: PostVideo; clip: VideoPart }) => void,
+    previousClip?: VideoPart,
   ) {
-    this.clip = new Clip(asset.duration, part);
+    this.clip = new Clip(asset.duration, previousClip);
     this.player = new ClipPlayer(this.clip);
     this.step = asset.duration > MAX_CLIP_SECONDS ? 'trim' : 'cover';
     this.action = new BlockingAction(services.reportError);
@@ -72,17 +70,18 @@ export class VideoEditController implements PageController {
 
   async cutClip(): Promise<void> {
     if (this.isCutting) return;
-    const { start, end } = this.clip;
-    this.player.pause();
     this.isCutting = true;
+    this.player.pause();
     try {
-      this.clipFile = await trimVideo(this.asset.file, start, end);
+      const { start, end } = this.clip;
+      const clipFile = await trimVideo(this.asset.file, start, end, this.signal);
       runInAction(() => {
+        this.clipFile = clipFile;
         this.step = 'cover';
       });
       this.loadCoverFrames();
     } catch (error) {
-      showAndReportError(error, this.services.reportError);
+      if (!this.signal.aborted) showAndReportError(error, this.services.reportError);
     } finally {
       runInAction(() => {
         this.isCutting = false;
@@ -94,13 +93,14 @@ export class VideoEditController implements PageController {
     return this.action.run(async () => {
       const video = create(PostVideoSchema, {
         coverUrl: await this.storeCover(),
+        // The cover has the proportions of the video, but it can be smaller.
         coverWidth: this.asset.width,
         coverHeight: this.asset.height,
-        videoUrl: await this.storeVideo(),
-        videoDuration: Math.max(1, Math.floor(this.duration)),
+        videoUrl: this.clipFile ? await this.store(this.clipFile) : this.asset.path,
+        videoDuration: Math.max(1, Math.floor(this.clip.duration)),
       });
       const { start, end } = this.clip;
-      this.onFinish({ video, part: { start, end } });
+      this.onFinish({ video, clip: { start, end } });
     });
   }
 
@@ -111,28 +111,22 @@ export class VideoEditController implements PageController {
   private async storeCover(): Promise<LocalPath> {
     await when(() => !this.cover.isLoading, { timeout: COVER_TIMEOUT_MS }).catch(() => {});
     const cover = this.cover.selected ?? (await this.clipThumbnail());
-    return cover ? (await this.services.device.files.add(cover)).path : this.asset.thumbnail;
+    return cover ? this.store(cover) : this.asset.thumbnail;
   }
 
-  /** A shortened video needs a new thumbnail, because the old one may show a part that was cut off. */
+  /** A clip needs its own thumbnail, because that of the whole video may show a part that was cut off. */
   private async clipThumbnail(): Promise<Blob | undefined> {
     return this.clipFile && (await inspectVideo(this.clipFile)).thumbnail;
   }
 
-  private async storeVideo(): Promise<LocalPath> {
-    return this.clipFile ? (await this.services.device.files.add(this.clipFile)).path : this.asset.path;
-  }
-
-  /** The duration of the resulting video in seconds. */
-  private get duration(): number {
-    const { start, end } = this.clip;
-    return this.clipFile ? end - start : this.asset.duration;
+  private async store(file: Blob): Promise<LocalPath> {
+    return (await this.services.device.files.add(file)).path;
   }
 
   private loadTrimFrames(): void {
     const { file, duration } = this.asset;
     const times = Array.from({ length: TRIM_FRAMES }, (_, index) => (index * duration) / TRIM_FRAMES);
-    const input = { file, times, width: TRIM_FRAME_WIDTH };
+    const input = { file, times, width: TRIM_FRAME_WIDTH_PX };
     readVideoFrames(input, this.addTrimFrame, this.signal).catch(this.reportDecodingError);
   }
 
@@ -142,7 +136,7 @@ export class VideoEditController implements PageController {
 
   private loadCoverFrames(): void {
     const file = this.clipFile ?? this.asset.file;
-    this.cover.load(file, this.duration, this.signal).catch(this.reportDecodingError);
+    this.cover.load(file, this.clip.duration, this.signal).catch(this.reportDecodingError);
   }
 
   private reportDecodingError(error: unknown): void {

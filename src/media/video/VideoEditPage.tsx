@@ -5,10 +5,10 @@ import { VideoCoverStep } from './VideoCoverStep';
 import { VideoEditController } from './VideoEditController';
 import { VideoTrimStep } from './VideoTrimStep';
 
-export default observer(function VideoEditPage({ asset, part }: PageProps<'/other_common_video_edit'>) {
+export default observer(function VideoEditPage({ asset, clip }: PageProps<'/other_common_video_edit'>) {
   const close = useClose();
   const editor = usePageController(
-    (services, signal) => new VideoEditController(services, signal, asset, close, part),
+    (services, signal) => new VideoEditController(services, signal, asset, close, clip),
   );
   return editor.step === 'trim' ? <VideoTrimStep editor={editor} /> : <VideoCoverStep editor={editor} />;
 });

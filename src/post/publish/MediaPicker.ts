@@ -130,11 +130,11 @@ export class MediaPicker {
     this.isEditorOpen = true;
     const { media, video } = this.draft;
     const isEditedAgain = media[0] === asset;
-    const part = isEditedAgain ? video?.part : undefined;
-    const edited = await openNamedRoute('/other_common_video_edit', { asset, part }).finally(() => {
+    const clip = isEditedAgain ? video?.part : undefined;
+    const edited = await openNamedRoute('/other_common_video_edit', { asset, clip }).finally(() => {
       this.isEditorOpen = false;
     });
-    if (edited) this.draft.setVideo(asset, edited.video, edited.part);
+    if (edited) this.draft.setVideo(asset, edited.video, edited.clip);
   }
 
   private async refreshAlbumStrip(): Promise<void> {
