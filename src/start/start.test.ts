@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { startTestApp } from '@/test/startTestApp';
 import { recordConsentAccepted, startAfterConsent } from './consent';
 
@@ -35,6 +35,21 @@ describe('at its start, the app', () => {
       'analytics',
     ]);
     await expect.poll(() => services.ads.adReady).toBe(true);
+  });
+
+  it('registers the ad SDK only once, even if it is started twice at the same time', async () => {
+    const { services, calls } = await startTestApp({ preferences: { token: 'token-7' } });
+    await Promise.all([services.ads.start(), services.ads.start()]);
+    await services.ads.start();
+    expect(calls).toHaveLength(1);
+  });
+
+  it('starts without ads if the ad SDK fails, and reports the error', async () => {
+    const { services, calls } = await startTestApp({ preferences: { token: 'token-7' } });
+    vi.spyOn(services.ads.sdk, 'register').mockRejectedValueOnce(new Error('no ads today'));
+    await startAfterConsent(services);
+    await expect.poll(() => calls).toContain('crash: no ads today');
+    expect(services.ads.adReady).toBe(false);
   });
 
   it('updates the stored information about the phone, except for the memory size', async () => {

@@ -10,12 +10,15 @@ const adAppIds = {
   ios: import.meta.env?.VITE_AD_IOS_APP_ID ?? '0000000',
 };
 
-/** The ad network doesn't receive the user's profile. Gender 3 means "not specified". */
-const unknownUser = { userId: '', age: 0, gender: 3, channel: '', subChannel: '', valueGroup: '' };
+/** The ad network's codes for the kinds of networks over which ads may download apps without asking. */
+const DIRECT_DOWNLOAD_NETWORKS = [2, 3, 5, 1, 4];
+
+/** The ad network's code for users whose gender it doesn't know. */
+const UNKNOWN_GENDER = 3;
 
 /** Starts the ad SDK, but only for logged-in users without a membership. */
 export class AdController {
-  adReady = false;
+  private state: 'stopped' | 'starting' | 'ready' = 'stopped';
 
   constructor(
     readonly sdk: Ads,
@@ -26,22 +29,33 @@ export class AdController {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
-  /** Does nothing for members: they see no ads, so the ad network must not receive data about them. */
+  get adReady(): boolean {
+    return this.state === 'ready';
+  }
+
+  /**
+   * Does nothing for members: they see no ads, so the ad network must not receive data about them. Rejects if
+   * the SDK fails. The app then shows no ads.
+   */
   async start(): Promise<void> {
     const { token, isVip } = this.currentUser;
-    if (token && !isVip && !this.adReady) await this.initAdSdk();
+    if (token && !isVip && this.state === 'stopped') await this.initAdSdk();
   }
 
   private async initAdSdk(): Promise<void> {
-    // If the SDK can't start, the app shows no ads.
-    const isReady = await this.register().catch(() => false);
-    runInAction(() => {
-      this.adReady = isReady;
-    });
+    this.state = 'starting';
+    let isRegistered = false;
+    try {
+      isRegistered = await this.sdk.register(this.sdkSettings);
+    } finally {
+      runInAction(() => {
+        this.state = isRegistered ? 'ready' : 'stopped';
+      });
+    }
   }
 
-  private async register(): Promise<boolean> {
-    return this.sdk.register({
+  private get sdkSettings(): AdSettings {
+    return {
       appIds: adAppIds,
       appName: 'Quon',
       paid: false,
@@ -51,12 +65,13 @@ export class AdController {
       debug: false,
       supportMultiProcess: false,
       themeStatus: this.settings.isDark ? 1 : 0,
-      directDownloadNetworkType: [2, 3, 5, 1, 4],
+      directDownloadNetworkType: DIRECT_DOWNLOAD_NETWORKS,
       androidPrivacy: this.androidPrivacy,
       iosPrivacy: { limitPersonalAds: false, limitProgrammaticAds: false, forbidDeviceId: false },
-      user: unknownUser,
+      // The ad network doesn't receive the user's profile.
+      user: { userId: '', age: 0, gender: UNKNOWN_GENDER, channel: '', subChannel: '', valueGroup: '' },
       localConfig: {},
-    });
+    };
   }
 
   /**
@@ -75,6 +90,7 @@ export class AdController {
       isCanUseRecordAudio: false,
       latitude: 0,
       longitude: 0,
+      // The ad network receives only the manufacturer's name, which doesn't identify the phone.
       phoneId: this.store.getString('device_manufacturer'),
       advertisingId: installationId,
       androidId: installationId,
