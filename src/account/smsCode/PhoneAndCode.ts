@@ -4,7 +4,7 @@ import type { Disposer } from '@/app/navigation/Layer';
 import { type TextKey, t } from '@/app/texts/texts';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { digitsIn, isMainlandMobile } from '../phoneNumber';
-import { SmsCode, type SmsCodePurpose } from './SmsCode';
+import { SmsCode, type SmsCodePurpose, type SmsCodeServices } from './SmsCode';
 
 const CODE_LENGTH = 4;
 
@@ -20,7 +20,7 @@ export class PhoneAndCode {
   readonly sms: SmsCode;
 
   constructor(
-    services: ConstructorParameters<typeof SmsCode>[0],
+    services: SmsCodeServices,
     purpose: SmsCodePurpose,
     private readonly invalidPhoneText: TextKey,
   ) {
@@ -33,7 +33,11 @@ export class PhoneAndCode {
   }
 
   get isComplete(): boolean {
-    return this.phone !== '' && this.code.length === CODE_LENGTH;
+    return this.phone !== '' && this.isCodeComplete;
+  }
+
+  private get isCodeComplete(): boolean {
+    return this.code.length === CODE_LENGTH;
   }
 
   setPhone(text: string): void {
@@ -55,9 +59,8 @@ export class PhoneAndCode {
 
   /** Returns whether the code is complete. Shows an error if it isn't. */
   checkCode(): boolean {
-    const isComplete = this.code.length === CODE_LENGTH;
-    if (!isComplete) this.showInvalid('code', 'wrongCode');
-    return isComplete;
+    if (!this.isCodeComplete) this.showInvalid('code', 'wrongCode');
+    return this.isCodeComplete;
   }
 
   async sendCode(): Promise<void> {

@@ -54,6 +54,8 @@ interface SentCodes {
 /** The codes that were sent since the app started. All pages with the same purpose share them. */
 const sentCodes = new WeakMap<SmsCodePurpose, SentCodes>();
 
+export type SmsCodeServices = Pick<Services, 'device' | 'store' | 'reportError'>;
+
 /** Sends verification codes for a page, at most one per minute. */
 export class SmsCode {
   readonly countdown: SmsCodeCountdown;
@@ -61,7 +63,7 @@ export class SmsCode {
   private readonly action: BlockingAction;
 
   constructor(
-    private readonly services: Pick<Services, 'device' | 'store' | 'reportError'>,
+    private readonly services: SmsCodeServices,
     private readonly purpose: SmsCodePurpose,
     /** Called when the user taps the code that the phone suggests from a new SMS. */
     private readonly onCode: (code: string) => void,
