@@ -25,6 +25,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     if (holder?.id === userId) return {};
     const isRightCode = await smsCodes.accept(newPhone, code, attemptSourceOf(context, holder));
     if (!isRightCode) throw wrongCode();
+    // Throws an error if another user logs in with this number.
     linkLoginMethod(backend, userId, 'phone', newPhone);
     return {};
   };
@@ -41,6 +42,8 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     // Only checks the format: strangers must not find out whether a number has an account.
     checkPhone: ({ phone }) => ({ ok: isPhone(phone) }),
     updatePhone,
+    // The app calls this method if the server has sent the code instead of the SMS SDK. All codes are checked in
+    // the same way.
     updatePhoneByTencent: updatePhone,
 
     deregister({ reason, personalReason }, context) {
@@ -78,7 +81,9 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
       // Submits only the user's id, because the simulated reviewers don't look at the photo.
       reviews.submit('face', userId);
       const faceStatus = FaceAuthStatus.FaceAuthStatus_Pending;
-      users.patch(userId, { faceStatus, checkedAvatar: users.getExisting(userId).profile.avatar });
+      const { avatar } = users.getExisting(userId).profile;
+      // If the user changes the avatar, they must verify their face again.
+      users.patch(userId, { faceStatus, checkedAvatar: avatar });
       return { status: faceStatus };
     },
   };

@@ -41,7 +41,7 @@ export function likeService(backend: Backend): Partial<ServiceImpl<typeof Like>>
       const caller = callerOf(context);
       const likes = likesReceived(backend, caller.userId).sort(newestFirst);
       const page = pageOf(likes, ({ at }) => at, last, size);
-      const readUntil = backend.notices.recordReading(caller.userId, 'like', last);
+      const { readUntil } = backend.notices.openPage(caller.userId, 'like', last);
       const list = page.list.map((activity) => noticeCard(backend, caller, activity, readUntil));
       return { last: page.last, list };
     },
@@ -82,7 +82,7 @@ export function replyService(backend: Backend): Partial<ServiceImpl<typeof Reply
       const { userId } = caller;
       const replies = repliesReceived(backend, userId).sort(newestFirst);
       const page = pageOf(replies, ({ at }) => at, last, size);
-      const readUntil = notices.recordReading(userId, 'reply', last);
+      const { readUntil } = notices.openPage(userId, 'reply', last);
       const list = page.list.map((activity) => {
         const { post, comment } = activity;
         return {

@@ -3,6 +3,7 @@ import { escapeMarkup } from '@/ui_kit/richtext/escapeMarkup';
 import { isSettingOn } from '../accounts/switches';
 import type { UserSettings } from '../accounts/users';
 import type { Language } from '../formatting';
+import { hasValues } from '../storage/hasValues';
 import type { Collection } from '../storage/store';
 import type { WithMessenger } from '../stores';
 
@@ -26,10 +27,14 @@ interface Notice {
   about: string | number;
 }
 
+interface SentNotice extends Notice {
+  messageId: number;
+}
+
 /** Notifies users of likes, follows, replies and new posts. */
 export class Notices {
-  /** The key of each entry contains the whole notice: see `keyOf` and `parseKey`. */
-  private readonly sent: Collection<{ messageId?: number }>;
+  /** Each notice by its `keyOf`. */
+  private readonly sent: Collection<SentNotice>;
   /** When each user last opened each list of notices. */
   private readonly readTimes: Collection<Partial<Record<NoticeKind, number>>>;
   /**
@@ -55,7 +60,7 @@ export class Notices {
     const name = relations.remark(to, from) || users.getExisting(from).profile.nickname;
     const texts = writeTexts(escapeMarkup(name));
     const messageId = messenger.sendSystemMessage(kinds[kind].channel, to, texts, at);
-    this.sent.put(keyOf(notice), { messageId });
+    this.sent.put(keyOf(notice), { ...notice, messageId });
   }
 
   private isWanted({ kind, from, to }: Notice): boolean {
@@ -70,11 +75,8 @@ export class Notices {
    * `sent`, so that the same action isn't reported again.
    */
   remove(filter: Partial<Notice>): void {
-    const messageIds: number[] = [];
-    for (const [key, { messageId }] of this.sent.entries()) {
-      if (messageId !== undefined && matches(parseKey(key), filter)) messageIds.push(messageId);
-    }
-    this.backend.messenger.recall(messageIds);
+    const found = [...this.sent.values()].filter((notice) => hasValues(notice, filter));
+    this.backend.messenger.recall(found.map(({ messageId }) => messageId));
   }
 
   /** Removes all notices that the user `from` has caused, or only those that were sent to `to`. */
@@ -83,16 +85,15 @@ export class Notices {
   }
 
   /**
-   * Returns when the user last opened a list of notices, so that newer notices are shown as unread. Call this
-   * for each page that the user loads. The first page (`cursor` 0) marks all notices as read, but later pages
-   * still get the earlier time.
+   * Call this when the user loads a page of a list of notices. Notices that are newer than `readUntil` are
+   * shown as unread. Opening the first page (`cursor` 0) marks all notices as read for the next visit.
    */
-  recordReading(userId: number, kind: NoticeKind, cursor: number): number {
-    if (cursor > 0) return this.previousReadTimes.get(userId)?.[kind] ?? 0;
+  openPage(userId: number, kind: NoticeKind, cursor: number): { readUntil: number } {
+    if (cursor > 0) return { readUntil: this.previousReadTimes.get(userId)?.[kind] ?? 0 };
     const readUntil = this.readTimes.get(userId)?.[kind] ?? 0;
     this.previousReadTimes.put(userId, { ...this.previousReadTimes.get(userId), [kind]: readUntil });
     this.markRead(userId, kind);
-    return readUntil;
+    return { readUntil };
   }
 
   markRead(userId: number, kind: NoticeKind, at = this.backend.now()): void {
@@ -101,17 +102,6 @@ export class Notices {
 }
 
 const keyOf = ({ kind, from, to, about }: Notice): string => `${kind} ${from}>${to} ${about}`;
-
-function parseKey(key: string): Notice {
-  const [, kind, from, to, about = ''] = key.match(/^(\w+) (\d+)>(\d+) (.*)$/) ?? [];
-  return { kind: kind as NoticeKind, from: Number(from), to: Number(to), about };
-}
-
-const matches = (notice: Notice, { kind, from, to, about }: Partial<Notice>): boolean =>
-  (kind === undefined || notice.kind === kind) &&
-  (from === undefined || notice.from === from) &&
-  (to === undefined || notice.to === to) &&
-  (about === undefined || notice.about === String(about));
 
 /** The parameter type of functions that send notices. */
 export interface WithNotices extends WithMessenger {

@@ -67,11 +67,11 @@ export function relationService(backend: Backend): Partial<ServiceImpl<typeof Re
     getNewFollower(request, context) {
       const caller = callerOf(context);
       const page = pageOfPeople(caller, followersOf(caller.userId), request);
-      const readAt = notices.recordReading(caller.userId, 'follow', request.last);
+      const { readUntil } = notices.openPage(caller.userId, 'follow', request.last);
       const list = page.list.map(({ at, ...card }) => ({
         ...card,
         followTime: Math.floor(at / SECOND),
-        isUnread: at > readAt,
+        isUnread: at > readUntil,
       }));
       return { last: page.last, list };
     },

@@ -74,7 +74,10 @@ export function matchesName({ relations }: Stores, { userId }: Caller, user: Use
   return names.some((name) => foldForSearch(name).includes(word));
 }
 
-/** The name of the region from which a user was last online. Profiles, posts and comments show it. */
+/**
+ * The name of the region from which a user was last online. Profiles, posts and comments show it. It depends on
+ * the user's position, because all IP addresses are those of this computer.
+ */
 export function ipRegionOf({ users }: Stores, userId: number): string {
   const presence = users.presence(userId);
   return (presence && cityAt(presence.lat, presence.lng)?.region) ?? '';

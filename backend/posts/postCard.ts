@@ -1,3 +1,10 @@
+import type { MessageInitShape } from '@bufbuild/protobuf';
+import type {
+  CommentInfoSchema,
+  CommentSubInfoSchema,
+  GetDetailReplySchema,
+  PostPublicInfoSchema,
+} from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Backend } from '../backend';
 import { timeLabel } from '../formatting';
 import type { Caller } from '../gateway/authentication';
@@ -7,16 +14,25 @@ import { isVerified } from '../people/userStatus';
 import { visibleOrigin } from '../people/visiblePosition';
 import { cityAt } from '../places/regions';
 import type { Stores } from '../stores';
-import { seesActivityOf, sourceOf, visibleComments } from './permissions';
+import { seesActivityOf, visibleComments } from './permissions';
 import { type Comment, type Picture, type Post, typeOf } from './posts';
 
+/** The fields of a post in a list, and on its own page. */
+type PostFields = MessageInitShape<typeof PostPublicInfoSchema> &
+  MessageInitShape<typeof GetDetailReplySchema>;
+
+/** The fields of a comment, and of a reply to a comment. Their names differ, although they have the same data. */
+type CommentFields = MessageInitShape<typeof CommentInfoSchema> &
+  MessageInitShape<typeof CommentSubInfoSchema>;
+
 /**
- * A post as it appears in lists and on its own page. If the post forwards another one, the result has the
- * content of the original post.
+ * Returns a post that the caller may see. If the post forwards another one, the result has the author and the
+ * content of the original post, which always exists: without it, nobody may see the post.
  */
 export function postCard(backend: Backend, caller: Caller, post: Post) {
   const { posts, users, relations, media, now } = backend;
-  const source = sourceOf(backend, post) ?? post;
+  const isForward = post.sourceId > 0;
+  const source = isForward ? posts.all.getExisting(post.sourceId) : post;
   const pictureCard = ({ path, width, height }: Picture) => ({
     url: media.urlOf(path, caller.userId, pictureWidths.screen),
     width,
@@ -28,7 +44,7 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     sourceId: source.id,
     type: typeOf(source),
     author: userCard(backend, caller, users.getExisting(source.author)),
-    forwardUser: post.sourceId ? userCard(backend, caller, users.getExisting(post.author)) : undefined,
+    forwardUser: isForward ? userCard(backend, caller, users.getExisting(post.author)) : undefined,
     content: source.content,
     mentions: mentionsIn(backend, source),
     images: source.images.map(pictureCard),
@@ -54,14 +70,18 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     replyPerm: source.replyPerm,
     freeDownload: source.freeDownload,
     clubInfo: backend.places.card(source.clubId, caller.userId),
-    ipRegion: cityAt(source.lat, source.lng)?.region ?? ipRegionOf(backend, source.author),
-  };
+    ipRegion: regionOf(backend, source),
+  } satisfies PostFields;
 }
 
 /**
- * Returns a comment or a reply. Their response types use different names for the same data, so the result
- * contains both names.
+ * The region in which the author published the post, or in which they were last online if the post has no
+ * position.
  */
+const regionOf = (backend: Backend, { lat, lng, author }: Post): string =>
+  cityAt(lat, lng)?.region ?? ipRegionOf(backend, author);
+
+/** Returns a comment or a reply. */
 export function commentCard(backend: Backend, caller: Caller, comment: Comment, post: Post) {
   const { posts, users, media, now } = backend;
   const authorCard = (userId: number) => {
@@ -90,7 +110,7 @@ export function commentCard(backend: Backend, caller: Caller, comment: Comment, 
     approved: true,
     ipRegion: ipRegionOf(backend, comment.author),
     isPostAuthor: comment.author === post.author,
-  };
+  } satisfies CommentFields;
 }
 
 /**
