@@ -1,13 +1,14 @@
 import type { Topic } from './topic';
 
-/* Each post is a list: first its text, and then the names of its pictures in photos/. */
+// Sample posts and comments for the demo community. Each post is a list: first its text, and then the names of
+// its pictures in backend/seed/photos.
 
 export const albums: Topic = {
   zh: {
     posts: [
-      ['四张图，一条路，零个信号。#周末徒步 ', 'narrow-path', 'mountain-path', 'larch-slope', 'autumn-hills'],
+      ['四张图，一条路，零个信号。#周末徒步', 'narrow-path', 'mountain-path', 'larch-slope', 'autumn-hills'],
       [
-        '雨后的山，六分湿，四分甜。#周末徒步 ',
+        '雨后的山，六分湿，四分甜。#周末徒步',
         'forest-brook',
         'brook-steps',
         'dandelions',
@@ -16,7 +17,7 @@ export const albums: Topic = {
         'first-light',
       ],
       [
-        '走到腿软也值。#周末徒步 ',
+        '走到腿软也值。#周末徒步',
         'limestone-ridge',
         'snowy-peaks',
         'sunset-hill',
@@ -24,16 +25,16 @@ export const albums: Topic = {
         'narrow-path',
       ],
       [
-        '第一次带队，没有弄丢人。#周末徒步 ',
+        '第一次带队，没有弄丢人。#周末徒步',
         'autumn-hills',
         'limestone-ridge',
         'mountain-path',
         'sunset-hill',
       ],
-      ['招人：下周六，十一公里，带水带笑话。#周末徒步 '],
-      ['山不说话，但我听了一下午。#周末徒步 ', 'snowy-peaks'],
-      ['膝盖投了反对票，少数服从多数。#周末徒步 ', 'narrow-path', 'larch-slope'],
-      ['今天的配速：一小时三次“再歇会儿”。#周末徒步 ', 'mountain-path'],
+      ['招人：下周六，十一公里，带水带笑话。#周末徒步'],
+      ['山不说话，但我听了一下午。#周末徒步', 'snowy-peaks'],
+      ['膝盖投了反对票，少数服从多数。#周末徒步', 'narrow-path', 'larch-slope'],
+      ['今天的配速：一小时三次“再歇会儿”。#周末徒步', 'mountain-path'],
       [
         '整理手机，删了两千张，留下这九张。',
         'milky-way-sea',
@@ -79,7 +80,7 @@ export const albums: Topic = {
   en: {
     posts: [
       [
-        'Five photos because I could not choose four. #weekendhikes ',
+        'Five photos because I could not choose four. #weekendhikes',
         'sunset-hill',
         'autumn-hills',
         'limestone-ridge',
@@ -87,12 +88,12 @@ export const albums: Topic = {
         'first-light',
       ],
       [
-        'Sunday: eleven kilometres, two sandwiches, one wrong turn. #weekendhikes ',
+        'Sunday: eleven kilometres, two sandwiches, one wrong turn. #weekendhikes',
         'narrow-path',
         'mountain-path',
       ],
-      ['Looking for people who think rain is a detail. #weekendhikes '],
-      ['Boots dry, spirits mostly. #weekendhikes ', 'forest-brook', 'brook-steps'],
+      ['Looking for people who think rain is a detail. #weekendhikes'],
+      ['Boots dry, spirits mostly. #weekendhikes', 'forest-brook', 'brook-steps'],
       [
         'The whole evening, in order of volume.',
         'espresso',

@@ -1,6 +1,7 @@
 import type { Topic } from './topic';
 
-/* Each post is a list: first its text, and then the names of its pictures in photos/. */
+// Sample posts and comments for the demo community. Each post is a list: first its text, and then the names of
+// its pictures in backend/seed/photos.
 
 export const work: Topic = {
   zh: {
@@ -58,7 +59,7 @@ export const travel: Topic = {
       ['火箭升空的时候，旁边的小朋友说“再见”。', 'rocket-launch'],
       ['第一次去北方，鼻子里先结冰，再结缘。'],
       ['绿皮火车十四个小时，对面的大叔给了我一半的鸡腿。'],
-      ['昆明湖边坐到闭园，脚很酸，心很软。#旅行 ', 'summer-palace'],
+      ['昆明湖边坐到闭园，脚很酸，心很软。#旅行', 'summer-palace'],
       ['下个月去成都，求本地人带路，我负责买单第一顿。'],
       ['护照过期了，我也快了。'],
       ['青旅上铺的人说梦话，说的是我的家乡话。'],
@@ -79,7 +80,7 @@ export const travel: Topic = {
       ['The kid next to me waved goodbye to the rocket. I cried a bit.', 'rocket-launch'],
       ['Everyone looked at the pagoda. I looked at the pigeons looking at everyone.', 'summer-palace'],
       ['14 hours on a slow train, half a chicken leg from a stranger, best trip of the year.'],
-      ['In Chengdu next month. Who wants to watch me fail at hotpot? #travel '],
+      ['In Chengdu next month. Who wants to watch me fail at hotpot? #travel'],
       ['Lost my luggage, kept my umbrella. It’s sunny.'],
     ],
     comments: [
@@ -104,7 +105,7 @@ export const thoughts: Topic = {
       ['把聊天记录往上翻，发现当时的自己话真多。'],
       ['有没有人和我一样，喜欢下雨天但讨厌湿袜子？'],
       ['今年的目标完成了三分之一：活着。'],
-      ['新搬来这个区，请问哪里可以晒太阳不花钱？#上海 '],
+      ['新搬来这个区，请问哪里可以晒太阳不花钱？#上海'],
       ['合得来的人，连沉默都有来有回。'],
       ['刚注册，不知道说什么，先说你好。'],
     ],
@@ -127,7 +128,7 @@ export const thoughts: Topic = {
       ['After 30, friendship is “text me when you’re home”.'],
       ['A stranger liked my shoes and I walked the wrong way for ten minutes.'],
       ['Someone fell asleep on my shoulder on the metro. I missed two stops.'],
-      ['New here. Where do people in this city go to do nothing? #shanghai '],
+      ['New here. Where do people in this city go to do nothing? #shanghai'],
       ['Love rain. Hate wet socks. It’s complicated.'],
       ['Morning cinema, tiny popcorn, no talking. Ideal date, honestly.'],
       ['Just signed up. Hello, I suppose?'],

@@ -1,6 +1,7 @@
 import type { Topic } from './topic';
 
-/* Each post is a list: first its text, and then the names of its pictures in photos/. */
+// Sample posts and comments for the demo community. Each post is a list: first its text, and then the names of
+// its pictures in backend/seed/photos.
 
 export const pets: Topic = {
   zh: {
@@ -10,7 +11,7 @@ export const pets: Topic = {
       ['它看了我十分钟，我把最后一口鸡胸肉给它了。', 'ginger-cat'],
       ['橘猫的重量和它的道德感成反比。', 'ginger-cat'],
       ['出差三天，回家时两只狗假装不认识我，坚持了四秒。', 'spaniel-waiting'],
-      ['有没有人周末一起遛狗？我家的社恐，人也是。#遛狗 '],
+      ['有没有人周末一起遛狗？我家的社恐，人也是。#遛狗'],
       ['今天在宠物医院，隔壁的猫比我还会叹气。'],
       ['给狗洗澡等于给自己洗澡，顺便洗了整个浴室。', 'spaniel-on-watch'],
     ],
@@ -32,7 +33,7 @@ export const pets: Topic = {
       ['Neighbourhood watch, morning shift.', 'spaniels'],
       ['He has been waiting by the fence since I said “maybe later”.', 'spaniel-waiting'],
       ['I pay the rent. She owns the place.', 'ginger-cat'],
-      ['Dog walk this Saturday? Mine is shy, I talk too much, it evens out. #dogs '],
+      ['Dog walk this Saturday? Mine is shy, I talk too much, it evens out. #dogs'],
       ['Four seconds of pretending not to know me. New record.', 'spaniel-on-watch'],
     ],
     comments: [
@@ -55,7 +56,7 @@ export const kitchen: Topic = {
       ['学会了做葱油拌面，从此泡面失去了我。'],
       ['一个人吃火锅的第三年，已经知道每样点多少。'],
       ['下班路上买了一袋橘子，到家只剩半袋。'],
-      ['请推荐一家吃完不会后悔的夜宵，坐标静安。#夜宵 '],
+      ['请推荐一家吃完不会后悔的夜宵，坐标静安。#夜宵'],
       ['凌晨的厨房最安静，冰箱的灯像舞台。'],
       ['第十七次拉花，终于像一片叶子了。你们说像什么都行，我说是叶子。', 'espresso'],
       ['妈妈寄来一箱腊肉，附一张纸条：分给朋友吃。有人要吗？'],
@@ -80,7 +81,7 @@ export const kitchen: Topic = {
       ['You can’t rush a fig.', 'half-a-fig', 'fig-bowl'],
       ['Barista said “notes of apricot”. I got “notes of Monday”.', 'espresso'],
       ['Made focaccia. Ate focaccia. There is no photo because there is no focaccia.'],
-      ['Best dumplings near Jing’an after midnight? Asking as a chef. #latenight '],
+      ['Best dumplings near Jing’an after midnight? Asking as a chef. #latenight'],
       ['My grandmother’s sauce takes five hours. Her patience takes longer.'],
       ['Attempt 17 at latte art. It’s a leaf. Don’t argue.', 'espresso'],
       ['Cooking for four on Thursday and only three have said yes.'],
@@ -109,7 +110,7 @@ export const evenings: Topic = {
       ['失眠的人在不在？聊五块钱的。'],
       ['周日晚上的十点十分，是一周里最短的时刻。', 'ten-past-ten', 'wall-clock'],
       ['在二手店淘到一张唱片，老板说前主人每年生日都听。现在轮到我了。'],
-      ['有人想组桌游局吗？会输的优先。#桌游 '],
+      ['有人想组桌游局吗？会输的优先。#桌游'],
       ['今晚的月亮很大，我决定原谅今天。'],
     ],
     comments: [
@@ -130,7 +131,7 @@ export const evenings: Topic = {
       ['One drum, one bottle, one very patient neighbour.', 'drum-and-wine', 'wine-table'],
       ['Replaced the lamp with a bird. No regrets.', 'toy-bird-close'],
       ['Ten past ten on a Sunday is the shortest minute of the week.', 'wall-clock'],
-      ['Board games on Friday. Sore losers especially welcome. #boardgames '],
+      ['Board games on Friday. Sore losers especially welcome. #boardgames'],
       ['Can’t sleep. Tell me the most boring thing you know.'],
       ['Found a record with a birthday note in the sleeve. Happy 30th, stranger.'],
     ],

@@ -1,18 +1,19 @@
 import type { Topic } from './topic';
 
-/* Each post is a list: first its text, and then the names of its pictures in photos/. */
+// Sample posts and comments for the demo community. Each post is a list: first its text, and then the names of
+// its pictures in backend/seed/photos.
 
 export const mountains: Topic = {
   zh: {
     posts: [
       ['这条路，值得走两次', 'mountain-path', 'snowy-peaks'],
-      ['凌晨四点出发，七点整太阳从山脊后面翻出来，什么都值了。#日出 ', 'first-light', 'sunset-hill'],
+      ['凌晨四点出发，七点整太阳从山脊后面翻出来，什么都值了。#日出', 'first-light', 'sunset-hill'],
       ['本来约了五个人，最后两个人上的山。也挺好，安静。', 'narrow-path'],
       ['体力还行，膝盖有意见。', 'limestone-ridge'],
       ['下山时下雨了，索性坐在溪边吃完了所有的饼干。', 'forest-brook', 'brook-steps'],
       ['山里的秋天比手机里的红一点。', 'autumn-hills', 'larch-slope', 'limestone-ridge'],
       ['录了十秒水声，够我开一周的会。', 'video:brook'],
-      ['周六徒步还差一个人，15公里，爬升600，午饭自己带。#徒步 '],
+      ['周六徒步还差一个人，15公里，爬升600，午饭自己带。#徒步'],
       ['翻过垭口的时候风大到说不出话，那就不说了。', 'video:over-the-pass'],
       ['第一次一个人走完全程。没有想象中孤单。', 'mountain-path', 'narrow-path', 'brook-steps'],
     ],
@@ -38,7 +39,7 @@ export const mountains: Topic = {
       ['The path said 3 hours. The path lied.', 'mountain-path'],
       ['Ten seconds of stream for your lunch break.', 'video:brook'],
       ['Larches doing their one big thing of the year.', 'larch-slope', 'autumn-hills'],
-      ['Anyone up for an easy 12 km on Sunday? Coffee first, hills second. #hiking '],
+      ['Anyone up for an easy 12 km on Sunday? Coffee first, hills second. #hiking'],
       ['Phone at 4%, sun at 100%.', 'video:sundown'],
     ],
     comments: [
@@ -65,7 +66,7 @@ export const sea: Topic = {
       ['台风前的最后一个好天气，骑到头再回来。', 'estuary-bridge'],
       ['拍星空的第一课：带两件外套。第二课：带三件。', 'milky-way-tall', 'deep-sky'],
       ['把手机放在沙子里拍的，现在手机也是海边的了。', 'video:sundown'],
-      ['周五晚八点，滨江跑道，慢跑五公里，聊得动天的速度。#夜跑 '],
+      ['周五晚八点，滨江跑道，慢跑五公里，聊得动天的速度。#夜跑'],
       ['在码头坐了一个小时，看了七条船，一条都不认识。'],
     ],
     comments: [
@@ -86,7 +87,7 @@ export const sea: Topic = {
       ['Three jackets, two thermoses, one Milky Way.', 'milky-way-tall'],
       ['Low tide, no signal, perfect evening.', 'video:night-tide'],
       ['Bridges look better when you don’t have to cross them for work.', 'bridge-cables'],
-      ['Evening run along the river, 8 pm, chatty pace. Who’s in? #running '],
+      ['Evening run along the river, 8 pm, chatty pace. Who’s in? #running'],
       ['Counted seven boats and recognised none of them.', 'estuary-bridge'],
       ['Somewhere in this picture is a planet with better rent.', 'deep-sky'],
     ],
@@ -113,7 +114,7 @@ export const gardens: Topic = {
       ['小时候觉得吹蒲公英要许愿，现在觉得能吹动就很好。', 'dandelion-close'],
       ['公园里的爷爷教我认了六种鸟，我记住了麻雀。', 'nuthatch'],
       ['今天的快乐是免费的：树影、风、和一张没人的长椅。'],
-      ['花市收摊前半小时去，老板会送你一把。#花 ', 'dahlia'],
+      ['花市收摊前半小时去，老板会送你一把。#花', 'dahlia'],
     ],
     comments: [
       '这是䴓吧？会倒着爬树的那种',
@@ -133,7 +134,7 @@ export const gardens: Topic = {
       ['Golden hour belongs to the dandelions.', 'dandelions'],
       ['My balcony dahlia thinks it’s a show winner. It is.', 'dahlia'],
       ['He held still for exactly one photo.', 'dragonfly'],
-      ['Park bench, warm bread, nowhere to be. #slowsunday '],
+      ['Park bench, warm bread, nowhere to be. #slowsunday'],
     ],
     comments: [
       'Nuthatch! Great spot',

@@ -1,4 +1,7 @@
-/** Posts about a subject, and comments on them. Each text is used only once or twice. */
+/**
+ * Sample posts about a subject, and comments on them. At the first start, the people of the demo community
+ * publish them. Each text is used only once or twice.
+ */
 export interface Topic {
   zh: TopicTexts;
   en: TopicTexts;
