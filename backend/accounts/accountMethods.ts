@@ -25,7 +25,7 @@ export function accountMethods(backend: Backend): Partial<ServiceImpl<typeof Use
     if (holder?.id === userId) return {};
     const isRightCode = await smsCodes.accept(newPhone, code, attemptSourceOf(context, holder));
     if (!isRightCode) throw wrongCode();
-    // Throws an error if another user logs in with this number.
+    // Throws an error if another user already uses this number.
     linkLoginMethod(backend, userId, 'phone', newPhone);
     return {};
   };

@@ -75,8 +75,8 @@ export function matchesName({ relations }: Stores, { userId }: Caller, user: Use
 }
 
 /**
- * The name of the region from which a user was last online. Profiles, posts and comments show it. It depends on
- * the user's position, because all IP addresses are those of this computer.
+ * The name of the region from which a user was last online. Profiles, posts and comments show it. It is found
+ * by the user's position, because all users have the IP address of this computer.
  */
 export function ipRegionOf({ users }: Stores, userId: number): string {
   const presence = users.presence(userId);

@@ -70,15 +70,15 @@ export function postCard(backend: Backend, caller: Caller, post: Post) {
     replyPerm: source.replyPerm,
     freeDownload: source.freeDownload,
     clubInfo: backend.places.card(source.clubId, caller.userId),
-    ipRegion: regionOf(backend, source),
+    ipRegion: ipRegionOfPost(backend, source),
   } satisfies PostFields;
 }
 
 /**
  * The region in which the author published the post, or in which they were last online if the post has no
- * position.
+ * position. IP addresses say nothing about the region, because all users have the address of this computer.
  */
-const regionOf = (backend: Backend, { lat, lng, author }: Post): string =>
+const ipRegionOfPost = (backend: Backend, { lat, lng, author }: Post): string =>
   cityAt(lat, lng)?.region ?? ipRegionOf(backend, author);
 
 /** Returns a comment or a reply. */

@@ -173,6 +173,7 @@ export class CameraController implements PageController {
     this.shutter.reset();
     if (recording?.hasStarted) this.stopRecording();
     else if (recording) {
+      // The encoder is still loading, so there is nothing to keep.
       recording.discard();
       this.capture = undefined;
     }
