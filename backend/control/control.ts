@@ -129,7 +129,7 @@ const commands: Record<string, (backend: Backend, body: RequestBody) => unknown>
 
   member({ memberships, messenger }, body) {
     const userId = body.readUserId('userId');
-    memberships.extend(userId, body.readNumber('months'), 1, 'gift');
+    memberships.extend(userId, { months: body.readNumber('months'), level: 1, product: 'gift' });
     messenger.command(userId, CmdType.PayMember);
   },
 

@@ -103,7 +103,7 @@ describe('a read receipt', () => {
     const { users, memberships, relations } = server.backend;
     const { privacy } = users.getExisting(ben.id);
     users.patch(ben.id, { privacy: { ...privacy, disableReadReceiptForStranger: true } });
-    memberships.extend(ben.id, 1, 1, '');
+    memberships.extend(ben.id, { months: 1, level: 1, product: 'gift' });
     const request = { channelId: anna.uid, messageId: await send(anna, ben, 'seen?') };
 
     await ben.message.read(request);

@@ -36,7 +36,10 @@ export class Memberships {
    * Extends the current membership, or starts a new one. It lasts until the end of its last day, because the
    * app shows the expiration as a date.
    */
-  extend(userId: number, months: number, level: number, product: string): Membership {
+  extend(
+    userId: number,
+    { months, level, product }: { months: number; level: number; product: string },
+  ): Membership {
     const current = this.current(userId);
     const until = new Date(current?.until ?? this.now());
     until.setMonth(until.getMonth() + months);

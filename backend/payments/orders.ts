@@ -108,7 +108,7 @@ export class Orders {
     const { memberships, balances, pins, messenger } = this.backend;
     const { titles, membership, coins, hasPin } = findProduct(product)!;
     if (membership) {
-      memberships.extend(userId, membership.months, membership.level, product);
+      memberships.extend(userId, { ...membership, product });
       messenger.command(userId, CmdType.PayMember);
     }
     if (coins) {

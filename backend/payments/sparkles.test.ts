@@ -108,7 +108,7 @@ describe('a Sparkle (a paid boost of a user’s visibility)', () => {
   test('is highlighted in the list of Sparkles only if it lasts 24 hours', async () => {
     const member = server.createUser();
     const other = server.createUser();
-    server.backend.memberships.extend(member.id, 1, 1, '');
+    server.backend.memberships.extend(member.id, { months: 1, level: 1, product: 'gift' });
     for (const user of [member, other]) server.backend.balances.change(user.id, 18, { zh: '', en: '' });
     await server.client(Call, member.token).startCall({ type: CallDuration.TwoHours, bizId: 'a' });
     await server.client(Call, other.token).startCall({ type: CallDuration.TwentyFourHours, bizId: 'b' });

@@ -45,7 +45,7 @@ describe('the loss of a follower', () => {
 
 describe('a paying member’s notice about a lost follower', () => {
   beforeEach(async () => {
-    server.backend.memberships.extend(followed.id, 1, 1, '');
+    server.backend.memberships.extend(followed.id, { months: 1, level: 1, product: 'gift' });
     // Notices about unfollowing don't depend on those about following.
     const settings = { pushFollow: false, pushUnfollow: true };
     await server.client(UserSetting, followed.token).updateUserSetting(settings);

@@ -18,7 +18,7 @@ afterEach(() => server.end());
 /** Lets a member visit others without showing who they are. */
 function goIncognito({ id }: TestUser): void {
   const { users, memberships } = server.backend;
-  memberships.extend(id, 1, 1, 'gift');
+  memberships.extend(id, { months: 1, level: 1, product: 'gift' });
   users.patch(id, { privacy: { ...users.getExisting(id).privacy, StealthMode: true } });
 }
 

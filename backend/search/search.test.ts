@@ -36,7 +36,8 @@ function createUserAt(km: number, profile: Partial<Profile> = {}): TestUser {
   return user;
 }
 
-const makeMember = ({ id }: TestUser) => server.backend.memberships.extend(id, 1, 1, 'gift');
+const makeMember = ({ id }: TestUser) =>
+  server.backend.memberships.extend(id, { months: 1, level: 1, product: 'gift' });
 const changeSettings = ({ token }: TestUser, settings: object) =>
   server.client(UserSetting, token).updateUserSetting(settings);
 

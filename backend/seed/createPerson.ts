@@ -86,7 +86,7 @@ function markPerson(backend: Backend, id: number, mark: string, random: Random):
     case 'vip2':
     case 'vip3': {
       const level = Number(name.slice('vip'.length));
-      memberships.extend(id, 2 + random.below(10), level, `Quon_vip_auto_${level}`);
+      memberships.extend(id, { months: 2 + random.below(10), level, product: `Quon_vip_auto_${level}` });
       break;
     }
     case 'pin':
@@ -115,7 +115,8 @@ function turnOnSettings(
     privacy: { ...user.privacy, ...privacy },
   });
   const needsMembership = Object.keys({ ...settings, ...privacy }).some((name) => membersOnly.has(name));
-  if (needsMembership && !memberships.levelOf(id)) memberships.extend(id, 12, 1, 'Quon_vip_auto_1');
+  if (needsMembership && !memberships.levelOf(id))
+    memberships.extend(id, { months: 12, level: 1, product: 'Quon_vip_auto_1' });
 }
 
 function contactsOf({ face, language }: SeedPerson, random: Random): Record<string, string> {

@@ -24,7 +24,7 @@ async function openLoadedChat(): Promise<{ app: TestApp; chat: ReturnType<typeof
  */
 function makeMemberWhoFollowsBen(): void {
   const { memberships, relations } = world.backend;
-  memberships.extend(ann.id, 1, 1, '');
+  memberships.extend(ann.id, { months: 1, level: 1, product: 'gift' });
   relations.follows.add(ann.id, ben.id);
 }
 

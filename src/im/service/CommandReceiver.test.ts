@@ -75,7 +75,7 @@ describe('when the phone has missed commands from the server, the app', () => {
   it('skips the commands on a new phone, and loads the current profile and purchases instead', async () => {
     const { im, services } = await world.openApp(ann);
     const { store, currentUser } = services;
-    world.backend.memberships.extend(ann.id, 1, 1, 'month');
+    world.backend.memberships.extend(ann.id, { months: 1, level: 1, product: 'gift' });
     command(CmdType.PayMember);
     const { orderNum: number } = await world.client(Wechat, ann).appPay({ productIdentity: 'quon_coin_1' });
     const order = { way: 'wechat', product: 'quon_coin_1', number, at: Date.now() };

@@ -38,7 +38,7 @@ it('a user becomes verified when the moderators approve the user’s profile pic
 
 it('a newly paid membership immediately appears in the user’s profile', async () => {
   const { services } = await world.startApp(ann);
-  world.backend.memberships.extend(ann.id, 1, 1, 'month');
+  world.backend.memberships.extend(ann.id, { months: 1, level: 1, product: 'gift' });
   command(CmdType.PayMember);
   await eventually(async () => expect(await cachedReply(User.getProfile)).toMatchObject({ vipLevel: 1 }));
   expect(services.currentUser.membership.vipLevel).toBe(1);

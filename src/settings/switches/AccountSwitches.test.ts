@@ -131,8 +131,7 @@ describe('AccountSwitches.refresh', () => {
     changeOnServer({ hiddenOnline: true });
     await switches.refresh();
     expect(switches.isOn('hiddenOnline')).toBe(false);
-    const [months, level, product] = [1, 1, ''];
-    world.backend.memberships.extend(ann.id, months, level, product);
+    world.backend.memberships.extend(ann.id, { months: 1, level: 1, product: 'gift' });
     await app.services.currentUser.refreshMemberInfo();
     await eventually(() => expect(switches.isOn('hiddenOnline')).toBe(true));
   });
