@@ -1,7 +1,6 @@
 import { Code, ConnectError, type Interceptor } from '@connectrpc/connect';
 import { describe, expect, it, vi } from 'vitest';
-import { ImMessage } from '@/api/client/im';
-import { CmdType } from '@/api/schema/gen/im/v1/im_pb';
+import { CmdType, Message } from '@/api/schema/gen/im/v1/im_pb';
 import { Wechat } from '@/api/schema/gen/pay/v1/pay_pb';
 import { purchasesOf } from '@/paid/Purchases';
 import { peopleOf } from '@/people/People';
@@ -12,14 +11,25 @@ import {
   PhoneStorage,
   setAppState,
   startWorldForEachTest,
+  type TestApp,
+  waitForUnwantedEffects,
   world,
 } from '@/test/testWorld';
 import { follow } from '../../../backend/people/follow';
+import { CommandProgress } from './CommandReceiver';
 
 startWorldForEachTest();
 
 /** Sends a command to Ann's phone. */
 const command = (cmd: CmdType, param = {}) => world.backend.messenger.command(ann.id, cmd, param);
+
+/** Waits until the app has executed or skipped all commands that the server has stored for Ann. */
+const untilCaughtUp = ({ services }: TestApp) =>
+  eventually(async () => {
+    const { isNewPhone, version } = new CommandProgress(services);
+    expect(isNewPhone).toBe(false);
+    expect((await world.client(Message, ann).syncCmd({ version })).list).toEqual([]);
+  });
 
 describe('when the phone has missed commands from the server, the app', () => {
   it('executes the missed commands even if the first request for them fails', async () => {
@@ -63,59 +73,64 @@ describe('when the phone has missed commands from the server, the app', () => {
   it('shows no notifications about recalled messages at the first login on a new phone', async () => {
     const { message } = world.say(ben, ann, 'oops');
     world.backend.messenger.actions.recall(ben.uid, ann.uid, String(message!.id));
-    const { im, services, notifications } = await world.openApp(ann);
+    const app = await world.openApp(ann);
+    const { im, services, notifications } = app;
     setAppState(services, 'hidden');
     await im.ensureStarted();
-    await eventually(() => expect(im.syncCount).toBe(1));
-    await eventually(() => expect(services.store.getInt(`${ann.id}_sync_cmd_version`)).toBeGreaterThan(0));
+    await untilCaughtUp(app);
     expect(notifications).toEqual([]);
-    expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true);
+    await eventually(async () =>
+      expect((await im.conversations.getAll())[0]!.lastMessage!.extra.revoke).toBe(true),
+    );
   });
 
   it('skips the commands on a new phone, and loads the current profile and purchases instead', async () => {
-    const { im, services } = await world.openApp(ann);
+    const app = await world.openApp(ann);
+    const { im, services } = app;
     const { store, currentUser } = services;
+    command(CmdType.NewVisitor);
     world.backend.memberships.extend(ann.id, { months: 1, level: 1, product: 'gift' });
-    command(CmdType.PayMember);
+    // After a logout, the app treats the phone as new, but still knows the orders that weren't paid yet.
     const { orderNum: number } = await world.client(Wechat, ann).appPay({ productIdentity: 'quon_coin_1' });
     const order = { way: 'wechat', product: 'quon_coin_1', number, at: Date.now() };
     await store.setString(currentUser.unsentKey('open_order'), JSON.stringify([order]));
     world.backend.orders.confirmPayment(number);
+
     await im.ensureStarted();
+    await untilCaughtUp(app);
+    expect(im.visits.count).toBe(0);
     await eventually(() => expect(currentUser.isVip).toBe(true));
     await eventually(() => expect(purchasesOf(services).lastPaidOrder.get()).toMatchObject(order));
   });
 
   it('ignores an approval of a profile picture that the user has since replaced', async () => {
-    const { im, services } = await world.startApp(ann);
-    const { store, currentUser } = services;
-    const version = () => store.getInt(`${ann.id}_sync_cmd_version`);
-    await eventually(() => expect(version()).not.toBe(0));
-    world.approveFace(ann);
-    await eventually(() => expect(currentUser.profile.isVerified).toBe(true));
-    world.backend.users.patchProfile(ann.id, { avatar: 'another' });
+    const app = await world.startApp(ann);
+    const { im, services } = app;
+    await untilCaughtUp(app);
     await im.connection.disconnect();
+    world.approveFace(ann);
+    world.backend.users.patchProfile(ann.id, { avatar: 'another' });
     await im.ensureStarted();
-    await eventually(() => expect(version()).toBeGreaterThan(0));
-    await eventually(() => expect(currentUser.profile.isVerified).toBe(false));
+    await untilCaughtUp(app);
+    // The command has marked the profile as verified. Soon afterwards, the app loads the current profile.
+    await eventually(() => expect(services.currentUser.profile.isVerified).toBe(false));
+    await waitForUnwantedEffects();
+    expect(services.currentUser.profile.isVerified).toBe(false);
   });
 
-  it('executes each command only once', async () => {
+  it('executes each command only once, even after a restart', async () => {
     const phoneStorage = new PhoneStorage();
-    // Ann's previous phone has already executed this command.
-    command(CmdType.NewVisitor);
-    const fetchCommands = vi.spyOn(ImMessage, 'syncCmd');
     const first = await world.startApp(ann, { phoneStorage });
-    await eventually(() => expect(first.im.syncCount).toBe(1));
-    // A new phone skips all commands until the server has no more of them.
-    await eventually(async () => expect((await fetchCommands.mock.results.at(-1)?.value)?.list).toEqual([]));
+    await untilCaughtUp(first);
     command(CmdType.NewVisitor);
-    await eventually(() => expect(first.im.visits.count).toBe(1));
+    await untilCaughtUp(first);
+    expect(first.im.visits.count).toBe(1);
     await first.im.connection.disconnect();
 
     const second = await world.startApp(ann, { phoneStorage });
     command(CmdType.NewVisitor);
-    await eventually(() => expect(second.im.visits.count).toBe(2));
+    await untilCaughtUp(second);
+    expect(second.im.visits.count).toBe(2);
   });
 });
 

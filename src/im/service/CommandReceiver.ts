@@ -111,8 +111,8 @@ export class CommandReceiver {
 /** Stored as the command version if the phone has synced, but the server hasn't sent any commands yet. */
 const NO_COMMANDS_YET = -1;
 
-/** Remembers which of the signed-in account's commands this phone has executed. */
-class CommandProgress {
+/** Stores which of an account's commands this phone has already executed or skipped. */
+export class CommandProgress {
   private readonly store: Services['store'];
   private readonly key: `${number}_sync_cmd_version`;
 
@@ -125,7 +125,7 @@ class CommandProgress {
     return this.store.getInt(this.key) === 0;
   }
 
-  /** The version of the last executed command, or 0. */
+  /** The version of the last command that was executed or skipped, or 0 if there was none. */
   get version(): number {
     return Math.max(this.store.getInt(this.key), 0);
   }
