@@ -1,142 +1,154 @@
 import { Code, ConnectError } from '@connectrpc/connect';
-import { expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { startTestApp } from '@/test/startTestApp';
 import { createDeferred } from '../createDeferred';
-import { submissionsOf } from './Submissions';
+import type { SubmissionKind } from './SubmissionKind';
+import { type Submissions, submissionsOf } from './Submissions';
 
-async function openSubmissions() {
+/*
+ * The life of a submission: it is pending until the server has created the item (`onSuccess`) or refused the
+ * input (`rollback`).
+ *
+ * If no reply arrives, the item may exist nevertheless. So the app searches for it (`findExisting`), and sends
+ * the input once more if there is none. If that fails as well, the user gets the input back (`rollback`). From
+ * then on, the app only checks whether the item exists after all (`onFoundLater`).
+ *
+ * After a restart or a new login, `resume` continues with the pending submissions. If the app has to give one
+ * up, it tells the user (`onAbandoned`).
+ */
+
+/** Returns a kind of submission for which the server creates the item at once, except for the overrides. */
+const testKind = (overrides: Partial<SubmissionKind<string, string>>): SubmissionKind<string, string> => ({
+  name: 'test',
+  send: async () => 'created',
+  findExisting: async () => undefined,
+  ...overrides,
+});
+
+/** For `send`: the server may have received the input, but no reply arrives. */
+const loseReply = () => Promise.reject(new ConnectError('too late', Code.DeadlineExceeded));
+
+let submissions: Submissions;
+let logOut: () => void;
+beforeEach(async () => {
   const { services } = await startTestApp({
     preferences: { token: 'token-7' },
     replies: { profile: { userId: 7, imUid: 'quon-7' } },
   });
-  const logOut = () => void services.currentUser.session.end(services.reportError);
-  return { submissions: submissionsOf(services), logOut };
-}
+  submissions = submissionsOf(services);
+  logOut = () => void services.currentUser.session.end(services.reportError);
+});
 
-/** The server may have received the input, but no reply arrives. */
-const sendWithoutReply = () => Promise.reject(new ConnectError('too late', Code.DeadlineExceeded));
-const findNothing = async (): Promise<string | undefined> => undefined;
-
-it('a retry doesn’t send a submission again while the first request is still running', async () => {
-  const { submissions } = await openSubmissions();
-  const send = vi.fn(async () => 'created');
-  const kind = { name: 'test', send, findExisting: findNothing };
-  const sending = submissions.submit(kind, 'input');
-  await submissions.resume([kind]);
-  await sending;
+it('a submission isn’t sent again if the app resumes it while the first request is still running', async () => {
+  const reply = createDeferred<string>();
+  const send = vi.fn(() => reply.promise);
+  const kind = testKind({ send });
+  const submit = vi.spyOn(submissions, 'submit');
+  const submitting = submissions.submit(kind, 'input');
+  const resuming = submissions.resume([kind]);
+  await vi.waitFor(() => expect(submit).toHaveBeenCalledTimes(2));
+  reply.resolve('created');
+  await Promise.all([submitting, resuming]);
   expect(send).toHaveBeenCalledOnce();
 });
 
-it('success is reported only once if the user and the app retry a submission at the same time', async () => {
-  const { submissions } = await openSubmissions();
+it('success is reported only once if the user repeats a submission while the app searches for its item', async () => {
   const onSuccess = vi.fn();
-  const kind = { name: 'test', findExisting: findNothing, onSuccess };
-  await submissions.submit({ ...kind, send: sendWithoutReply }, 'input');
+  await submissions.submit(testKind({ send: loseReply, onSuccess }), 'input');
+
+  const searchResult = createDeferred<string>();
+  const findExisting = vi.fn(() => searchResult.promise);
+  const resuming = submissions.resume([testKind({ findExisting, onSuccess })]);
+  await vi.waitFor(() => expect(findExisting).toHaveBeenCalled());
 
   const reply = createDeferred<string>();
-  const send = () => reply.promise;
-  let sendingAgain: Promise<unknown> | undefined;
-  const findExisting = async () => {
-    sendingAgain = submissions.submit({ ...kind, send }, 'input');
-    return 'created';
-  };
-  await submissions.resume([{ ...kind, send, findExisting }]);
+  const submittingAgain = submissions.submit(testKind({ send: () => reply.promise, onSuccess }), 'input');
+
+  searchResult.resolve('created');
+  await resuming;
   expect(onSuccess).not.toHaveBeenCalled();
   expect(submissions.hasPending).toBe(true);
 
   reply.resolve('created');
-  await sendingAgain;
+  await submittingAgain;
   expect(onSuccess).toHaveBeenCalledOnce();
   expect(submissions.hasPending).toBe(false);
 });
 
 it('the user is told only once that an earlier submission has arrived, even if two newer ones succeed', async () => {
-  const { submissions } = await openSubmissions();
   const onFoundLater = vi.fn();
-  const kind = { name: 'test', findExisting: findNothing, onFoundLater };
-  await submissions.submit({ ...kind, send: sendWithoutReply }, 'misspelled');
+  await submissions.submit(testKind({ send: loseReply, onFoundLater }), 'misspelled');
 
-  const newer = { ...kind, send: async () => 'created', findExisting: async () => 'created earlier' };
+  const newer = testKind({ findExisting: async () => 'created earlier', onFoundLater });
   await Promise.all([submissions.submit(newer, 'corrected'), submissions.submit(newer, 'another')]);
   await vi.waitFor(() => expect(submissions.hasPending).toBe(false));
   expect(onFoundLater).toHaveBeenCalledOnce();
 });
 
-it('an unfinished submission is kept for the next login when the user logs out', async () => {
-  const { submissions, logOut } = await openSubmissions();
-  const onSuccess = vi.fn();
-  const onFoundLater = vi.fn();
-  const callbacks = { onSuccess, onFoundLater };
-  const kind = { name: 'test', send: sendWithoutReply, findExisting: findNothing, ...callbacks };
-  await submissions.submit(kind, 'input');
+it('a submission stays pending if the user logs out while the app searches for its item', async () => {
+  const callbacks = { onSuccess: vi.fn(), onFoundLater: vi.fn() };
+  await submissions.submit(testKind({ send: loseReply, ...callbacks }), 'input');
   const findExisting = async () => {
     logOut();
     return 'created';
   };
-  await submissions.resume([{ ...kind, findExisting }]);
-  expect(onSuccess).not.toHaveBeenCalled();
-  expect(onFoundLater).not.toHaveBeenCalled();
+  await submissions.resume([testKind({ findExisting, ...callbacks })]);
+  expect(callbacks.onSuccess).not.toHaveBeenCalled();
+  expect(callbacks.onFoundLater).not.toHaveBeenCalled();
   expect(submissions.hasPending).toBe(true);
 });
 
-it('an item that the server creates after a logout isn’t shown to the next user', async () => {
-  const { submissions, logOut } = await openSubmissions();
+it('a submission that succeeds after a logout isn’t reported to the next user', async () => {
   const onSuccess = vi.fn();
   const send = async () => {
     logOut();
     return 'created';
   };
-  await submissions.submit({ name: 'test', send, findExisting: findNothing, onSuccess }, 'input');
+  await submissions.submit(testKind({ send, onSuccess }), 'input');
   expect(onSuccess).not.toHaveBeenCalled();
 });
 
-it('a post or comment stays pending until the next login if the session has expired', async () => {
-  const { submissions } = await openSubmissions();
+it('a submission stays pending until the next login if the session has expired', async () => {
   const rollback = vi.fn();
   const send = () => Promise.reject(new ConnectError('', Code.Unauthenticated));
-  await submissions.submit({ name: 'test', send, findExisting: findNothing, rollback }, 'input');
+  await submissions.submit(testKind({ send, rollback }), 'input');
   expect(rollback).not.toHaveBeenCalled();
   expect(submissions.isPending('test', 'input')).toBe(true);
 });
 
 it('the user gets the input of a submission back if it fails unexpectedly', async () => {
-  const { submissions } = await openSubmissions();
   const rollback = vi.fn();
   const send = () => Promise.reject(new Error('The photo can’t be read'));
-  const kind = { name: 'test', send, findExisting: findNothing, rollback };
-  await expect(submissions.submit(kind, 'input')).rejects.toThrow('photo');
+  await expect(submissions.submit(testKind({ send, rollback }), 'input')).rejects.toThrow('photo');
   expect(rollback).toHaveBeenCalledOnce();
   expect(submissions.hasPending).toBe(false);
 });
 
 it('the user is told if a submission from an earlier session fails unexpectedly', async () => {
-  const { submissions } = await openSubmissions();
-  const kind = { name: 'test', findExisting: findNothing, onAbandoned: vi.fn() };
-  const failWith = (error: Error) => ({ ...kind, send: () => Promise.reject(error) });
+  const onAbandoned = vi.fn();
+  const failWith = (error: Error) => testKind({ send: () => Promise.reject(error), onAbandoned });
   await submissions.submit(failWith(new ConnectError('', Code.Unauthenticated)), 'input');
+  expect(onAbandoned).not.toHaveBeenCalled();
   await submissions.resume([failWith(new Error('The photo can’t be read'))]);
-  expect(kind.onAbandoned).toHaveBeenCalledOnce();
+  expect(onAbandoned).toHaveBeenCalledOnce();
   expect(submissions.hasPending).toBe(false);
 });
 
 it('a logout stops the app from retrying a submission that got no reply', async () => {
-  const { submissions, logOut } = await openSubmissions();
-  const send = vi.fn(sendWithoutReply);
+  const send = vi.fn(loseReply);
   const findExisting = async () => {
     logOut();
     return undefined;
   };
-  await submissions.submit({ name: 'test', send, findExisting }, 'input');
+  await submissions.submit(testKind({ send, findExisting }), 'input');
   expect(send).toHaveBeenCalledOnce();
   expect(submissions.hasPending).toBe(true);
 });
 
-it('an error after the server has created an item doesn’t make the submission fail', async () => {
-  const { submissions } = await openSubmissions();
+it('a submission still counts as successful if the app fails to show the new item', async () => {
   const rollback = vi.fn();
   const onSuccess = () => Promise.reject(new ConnectError('no network', Code.Unavailable));
-  const kind = { name: 'test', send: async () => 'created', findExisting: findNothing, onSuccess, rollback };
-  expect(await submissions.submit(kind, 'input')).toBe('created');
+  expect(await submissions.submit(testKind({ onSuccess, rollback }), 'input')).toBe('created');
   expect(rollback).not.toHaveBeenCalled();
   expect(submissions.hasPending).toBe(false);
 });
