@@ -60,6 +60,8 @@ const encodeCall = (number: number, headers: Record<string, string> = {}) =>
     frame(0, Buffer.from('question')),
   ]);
 
+const encodeCancellation = (number: number) => Buffer.from([0, 0, 0, number]);
+
 async function call(host: string, headers?: Record<string, string>) {
   const page = await openPage(host);
   page.send(encodeCall(1, headers));
@@ -245,11 +247,19 @@ describe('the proxy for API calls', () => {
     page.send(encodeCall(2));
     await expect.poll(() => started.length).toBe(2);
 
-    const callIdOnly = Buffer.from([0, 0, 0, 1]);
-    page.send(callIdOnly);
+    page.send(encodeCancellation(1));
     await expect.poll(() => endCodes).toEqual([constants.NGHTTP2_CANCEL]);
     page.close();
     await expect.poll(() => endCodes).toEqual([constants.NGHTTP2_CANCEL, constants.NGHTTP2_CANCEL]);
+  });
+
+  it('confirms a cancellation, so that the page knows that the connection still works', async () => {
+    const gateway = await startGateway(() => {});
+    const page = await openPage(await startHost({ gateway: gateway.upstream }));
+    page.send(encodeCall(1));
+    page.send(encodeCancellation(1));
+    const [confirmation] = await once(page, 'message');
+    expect(parseReply(confirmation).number).toBe(1);
   });
 
   async function startWorkingHost(): Promise<string> {

@@ -1,8 +1,8 @@
 import { createClient } from '@connectrpc/connect';
 import { Login } from '@/api/schema/gen/user/v1/user_pb';
-import { openGateway } from '@/device/gateway';
+import { createGatewayTransport } from '@/device/gateway';
 
-const client = createClient(Login, openGateway());
+const client = createClient(Login, createGatewayTransport());
 
 /**
  * Returns how long one API call takes, in milliseconds. host.bench.ts opens this page and calls the function.

@@ -2,7 +2,7 @@ import type { Transport } from '@connectrpc/connect';
 import { AppLinkSource } from './appLinks';
 import { LocalFiles } from './files';
 import { Gallery, type GalleryEntry } from './gallery';
-import { openGateway } from './gateway';
+import { createGatewayTransport } from './gateway';
 import { Lifecycle } from './lifecycle';
 import { MediaCache } from './mediaCache';
 import { NativeBridge } from './NativeBridge';
@@ -74,7 +74,7 @@ export async function openDevice(): Promise<Device> {
   const objectUrls = new ObjectUrls();
   const getInstallationId = () => nativeBridge.getAndroidId();
   return {
-    gateway: openGateway(),
+    gateway: createGatewayTransport(),
     lifecycle: new Lifecycle(),
     appLinks: new AppLinkSource(),
     nativeBridge,

@@ -3,8 +3,8 @@ import { createGrpcWebTransport } from '@connectrpc/connect-web';
 import { CallSocket } from './CallSocket';
 import { syncServerClockSince } from './serverClock';
 
-/** Opens the transport for API calls. The app's host forwards the calls to the gateway as gRPC. */
-export function openGateway(hostUrl = ''): Transport {
+/** Creates the transport for API calls. The app's host forwards the calls to the gateway as gRPC. */
+export function createGatewayTransport(hostUrl = ''): Transport {
   const socket = new CallSocket(`${hostUrl}/rpc`);
   const transport = createGrpcWebTransport({
     baseUrl: '/',
@@ -32,8 +32,8 @@ function translateError(error: unknown): never {
 function messageFor({ code, rawMessage, metadata }: ConnectError): string | undefined {
   // Callers use this message to distinguish a timeout on the phone from one on the server.
   if (code === Code.DeadlineExceeded && rawMessage === 'the operation timed out') return 'Deadline exceeded';
-  // The response isn't from the gateway. It may be the login page of a public Wi-Fi network, for example.
-  // Don't show its text to the user.
+  // The response can't be decoded. It may be the login page of a public Wi-Fi network, for example. Remove the
+  // technical message, so that the user sees a general one.
   const isUnreadable = unreadableCodes.includes(code) && !metadata.has('grpc-status');
   return isUnreadable && !rawMessage.startsWith('HTTP') ? '' : undefined;
 }
