@@ -5,6 +5,10 @@ import { openStore, store } from './testStore';
 
 beforeEach(openStore);
 
+// A hit contains the text of the matching message only if there is exactly one.
+const severalMessages = (newest: string) => ({ searchableWord: '', clientMsgNo: newest });
+const onlyTheName = { searchableWord: '', clientMsgNo: '' };
+
 /** Returns the text of each hit. */
 const find = (keyword: string) => store.search(keyword).map(({ searchableWord }) => searchableWord);
 
@@ -17,7 +21,7 @@ describe('search', () => {
     ]);
     expect(store.search('message')).toMatchObject([
       { channel: { channelId: 'b' }, searchableWord: 'MESSAGE from b' },
-      { channel: { channelId: ANN }, searchableWord: '', clientMsgNo: 'message-2' },
+      { channel: { channelId: ANN }, ...severalMessages('message-2') },
     ]);
   });
 
@@ -39,7 +43,7 @@ describe('search', () => {
     store.deleteConversation(group('left'));
     expect(store.search('night run')).toMatchObject([
       { channel: group('both'), searchableWord: 'night run at 8' },
-      { channel: group('runners'), searchableWord: '', clientMsgNo: '' },
+      { channel: group('runners'), ...onlyTheName },
       { channel: group('talkers'), searchableWord: 'Who joins the NIGHT RUN?' },
     ]);
   });
