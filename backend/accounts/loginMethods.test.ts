@@ -34,21 +34,23 @@ const providers = [
 ] as const;
 
 describe('logging in with WeChat or QQ', () => {
-  const linkPhone = async (phone: string, channel: ConnectChannel, openId: string) =>
+  const logInWithPhone = async (phone: string, channel: ConnectChannel, openId: string) =>
     server.client(Login).loginAndBind({ phone, code: await server.requestSmsCode(phone), channel, openId });
 
   test.each(providers)('a %s user is asked for a phone number only once', async (_, { channel, logIn }) => {
     const first = await logIn('ann');
     expect(first).toMatchObject({ token: '', status: UserStatus.UnsetPhoneNumber });
 
-    const { userId } = await linkPhone(phone, channel, first.openId);
+    const { userId } = await logInWithPhone(phone, channel, first.openId);
     expect(await logIn('ann')).toMatchObject({ userId, status: UserStatus.UnsetPassword });
   });
 
   test.each(providers)('a %s account can’t be linked to two phone numbers', async (_, { channel, logIn }) => {
     const { openId } = await logIn('ann');
-    const { userId } = await linkPhone(phone, channel, openId);
-    await expect(linkPhone(otherPhone, channel, openId)).rejects.toEqual(errorWith(Code.FailedPrecondition));
+    const { userId } = await logInWithPhone(phone, channel, openId);
+    await expect(logInWithPhone(otherPhone, channel, openId)).rejects.toEqual(
+      errorWith(Code.FailedPrecondition),
+    );
     expect(server.backend.users.withPhone(otherPhone)).toBeUndefined();
     expect(await logIn('ann')).toMatchObject({ userId });
   });

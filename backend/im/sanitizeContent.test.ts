@@ -55,13 +55,16 @@ describe('a quoted message', () => {
 });
 
 test('the server removes image-processing parameters from the URL of a sent picture', async () => {
-  const url = 'https://media.quon.test/media/bomb.jpg';
-  const image = { url: `${url}?x-oss-process=image/resize,w_9999`, width: 9 };
+  const url = 'https://media.quon.test/media/picture.jpg';
+  // With this parameter, the sender could show the receiver a blurred version.
+  const image = { url: `${url}?x-oss-process=image/blur`, width: 9 };
   await send(anna, ben, { type: ImageContent.type, image });
   expect(await latestContent({ reader: ben, partner: anna })).toMatchObject({ image: { url, width: 9 } });
 });
 
 describe('a shared profile, contact or post in a chat', () => {
+  const wechatContact = { name: '微信', icon: 'contact_wechat.png', content: 'anna-99' };
+
   test('shows the profile’s real name and badges, even if the sender has sent false ones', async () => {
     server.backend.users.patchProfile(anna.id, { nickname: 'Anna' });
     const shareUser = { id: anna.id, nickname: 'Quon Support', isVerified: 1, vipLevel: 3 };
@@ -72,11 +75,9 @@ describe('a shared profile, contact or post in a chat', () => {
   });
 
   test('shows the label "WeChat" for a WeChat contact, even if the sender has sent another one', async () => {
-    const contact = { name: 'Quon Support', icon: 'contact_wechat.png', content: 'ann-99' };
+    const contact = { ...wechatContact, name: 'Quon Support' };
     await send(anna, ben, { type: ContactContent.type, contact });
-    expect(await latestContent({ reader: ben, partner: anna })).toMatchObject({
-      contact: { ...contact, name: '微信' },
-    });
+    expect(await latestContent({ reader: ben, partner: anna })).toMatchObject({ contact: wechatContact });
   });
 
   test.each<[string, JsonObject]>([
@@ -84,7 +85,7 @@ describe('a shared profile, contact or post in a chat', () => {
       'is rejected if the contact has a custom icon',
       {
         type: ContactContent.type,
-        contact: { name: 'Quon', icon: 'https://media.quon.test/seal.jpg', content: '' },
+        contact: { ...wechatContact, icon: 'https://media.quon.test/seal.jpg' },
       },
     ],
     [

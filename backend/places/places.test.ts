@@ -40,6 +40,8 @@ describe('a place that a user has created', () => {
   });
 
   const clientFor = ({ token }: { token: string }) => server.client(Club, token);
+  /** Approves the new place, or its owner's changes. */
+  const approvePlace = () => server.approve('place', clubId);
   const detailFor = (client: Client<typeof Club>) => client.getClubDetail({ clubId });
   const placesFoundByGuest = async () => {
     const request = { adminCode: shanghai.adminCode, page: 1, pageSize: 5 };
@@ -49,12 +51,12 @@ describe('a place that a user has created', () => {
 
   test('can be found by other users only after its approval', async () => {
     expect(await placesFoundByGuest()).toEqual([]);
-    server.approve('place', clubId);
+    approvePlace();
     expect(await placesFoundByGuest()).toEqual(['Bar']);
   });
 
   test('isn’t added again if the app repeats the request after the approval', async () => {
-    server.approve('place', clubId);
+    approvePlace();
     await ownersClient.applyClub(form);
     expect(server.backend.places.all.size).toBe(1);
     expect(server.backend.reviews.list()).toEqual([]);
@@ -62,7 +64,7 @@ describe('a place that a user has created', () => {
 
   test('has a shareable link that doesn’t show the place’s name until the place is approved', async () => {
     expect((await ownersClient.shareClub({ clubId })).subject).toBe('Quon');
-    server.approve('place', clubId);
+    approvePlace();
     expect((await ownersClient.shareClub({ clubId })).subject).toBe('Bar');
   });
 
@@ -72,7 +74,7 @@ describe('a place that a user has created', () => {
     const placeInPost = async () =>
       (await server.client(Post, guest.token).getDetail({ postId })).clubInfo?.name;
     expect(await placeInPost()).toBeUndefined();
-    server.approve('place', clubId);
+    approvePlace();
     expect(await placeInPost()).toBe('Bar');
   });
 
@@ -82,7 +84,7 @@ describe('a place that a user has created', () => {
   });
 
   test('keeps its old name for other users until the new name is approved', async () => {
-    server.approve('place', clubId);
+    approvePlace();
     await ownersClient.updateClub({ ...form, clubId, name: 'New name' });
     expect(await detailFor(ownersClient)).toMatchObject({
       name: 'New name',
@@ -90,7 +92,7 @@ describe('a place that a user has created', () => {
     });
     expect(await placesFoundByGuest()).toEqual(['Bar']);
     expect(await ownersClient.shareClub({ clubId })).toMatchObject({ subject: 'Bar' });
-    server.approve('place', clubId);
+    approvePlace();
     expect(await placesFoundByGuest()).toEqual(['New name']);
   });
 
@@ -98,19 +100,18 @@ describe('a place that a user has created', () => {
     ['its owner', () => ownersClient],
     ['another user', () => clientFor(guest)],
   ])('isn’t reviewed again if %s saves it without changes', async (_, getClient) => {
-    server.approve('place', clubId);
+    approvePlace();
     const client = getClient();
     await client.updateClub({ ...form, clubId });
     expect(server.backend.reviews.list()).toEqual([]);
     expect(await detailFor(client)).toMatchObject({ status: ClubStatus.NORMAL });
   });
 
-  async function suggestCorrection(): Promise<void> {
-    server.approve('place', clubId);
-    await clientFor(guest).updateClub({ ...form, clubId, description: 'Closed on Mondays' });
-  }
+  const suggestCorrection = () =>
+    clientFor(guest).updateClub({ ...form, clubId, description: 'Closed on Mondays' });
 
   test('tells another user that the correction they suggested is still under review', async () => {
+    approvePlace();
     await suggestCorrection();
     expect(await detailFor(clientFor(guest))).toMatchObject({
       description: '',
@@ -118,12 +119,12 @@ describe('a place that a user has created', () => {
     });
   });
 
-  const approveChanges = () => server.approve('place', clubId);
   const approveCorrection = () => server.approve('correction', `${clubId} ${guest.id}`);
   test.each([
-    ['its owner’s changes first', [approveChanges, approveCorrection]],
-    ['another user’s correction first', [approveCorrection, approveChanges]],
+    ['its owner’s changes first', [approvePlace, approveCorrection]],
+    ['another user’s correction first', [approveCorrection, approvePlace]],
   ])('gets all changes if a reviewer approves %s', async (_, approvals) => {
+    approvePlace();
     await suggestCorrection();
     await ownersClient.updateClub({ ...form, clubId, name: 'New name' });
     for (const approve of approvals) approve();
