@@ -78,13 +78,15 @@ describe('the proxy for HTTP requests', () => {
 
   // Browsers only read the response after they have sent the whole file.
   it.each([
-    { problem: 'is unreachable', getStore: async () => unreachable, status: 502 },
-    {
-      problem: 'rejects it before reading it',
-      getStore: () => listen(createServer((_, response) => response.writeHead(413).end())),
-      status: 413,
-    },
-  ])('lets the page finish sending a large upload if the server $problem', async ({ getStore, status }) => {
+    ['is unreachable', { getStore: async () => unreachable, status: 502 }],
+    [
+      'rejects it before reading it',
+      {
+        getStore: () => listen(createServer((_, response) => response.writeHead(413).end())),
+        status: 413,
+      },
+    ],
+  ])('lets the page finish sending a large upload if the server %s', async (_, { getStore, status }) => {
     const host = await startHost({ store: await getStore() });
     const url = `http://${host}/fetch?url=https://quon-im.oss.quon.test/k.mp4`;
     const upload = startRequest(url, { method: 'PUT' }).end(Buffer.alloc(20_000_000));

@@ -7,7 +7,7 @@ it.each([
   ['with TLS', 'gateway.quon.test:9090', { host: 'gateway.quon.test', port: 9090, tls: true }],
   ['without TLS', 'tcp://10.0.0.5:9090', { host: '10.0.0.5', port: 9090, tls: false }],
   ['with TLS', 'tls://127.0.0.1:9090', { host: '127.0.0.1', port: 9090, tls: true }],
-])('connects %s to the gateway %s', (_, address, expected) => {
+])('the host connects %s to the gateway %s', (_, address, expected) => {
   expect(readSettings({ QUON_GATEWAY: address }).gateway).toEqual(expected);
 });
 

@@ -298,20 +298,20 @@ it('the focus can’t leave an open payment screen, and returns to the payment b
   await expect.poll(() => hasFocus(payButton)).toBe(true);
 });
 
-it.each(['/convo_message_main', '/convo_message_belike'] as const)(
-  'the Tab key goes from the title bar of %s to the open settings panel',
-  async (route) => {
-    const { page } = await signedInPhone(desktop);
-    await openLink(page, route);
-    const messages = page.locator(`[data-route="${route}"]`);
-    await messages.getByRole('button', { name: zh.settings }).press('Enter');
-    const panel = messages.getByTestId(/^settings?$/);
-    await panel.getByRole('switch').first().waitFor();
-    await messages.locator('header button').last().focus();
-    await page.keyboard.press('Tab');
-    expect(await hasFocus(panel)).toBe(true);
-  },
-);
+it.each([
+  ['the Messages tab', '/convo_message_main'],
+  ['the list of received likes', '/convo_message_belike'],
+] as const)('the Tab key goes from the title bar of %s to the open settings panel', async (_, route) => {
+  const { page } = await signedInPhone(desktop);
+  await openLink(page, route);
+  const messages = page.locator(`[data-route="${route}"]`);
+  await messages.getByRole('button', { name: zh.settings }).press('Enter');
+  const panel = messages.getByTestId(/^settings?$/);
+  await panel.getByRole('switch').first().waitFor();
+  await messages.locator('header button').last().focus();
+  await page.keyboard.press('Tab');
+  expect(await hasFocus(panel)).toBe(true);
+});
 
 it('the Tab key goes from the tab bar to the page of the selected tab', async () => {
   const { page } = await signedInPhone(desktop);

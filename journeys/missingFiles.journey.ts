@@ -9,7 +9,7 @@ import { storePreferences } from './support/storePreferences';
 /** The errors of the browser and the app about a file that failed to load. */
 const missingFile = /ERR_FAILED|didn't arrive|Failed to fetch dynamically imported module/;
 
-describe('if its code fails to load', () => {
+describe('if a script fails to load', () => {
   /** Starts the app without the files that match `code`. `retry` makes them available and taps "Retry". */
   async function startWithout(code: RegExp) {
     const { page, allowErrors, restart } = await signedInPhone();

@@ -24,32 +24,44 @@ const numbersFrom = (first: number, last: number) =>
   Array.from({ length: last - first + 1 }, (_, index) => first + index);
 
 describe('a page of the message history', () => {
-  test.each([
-    // Without a start, the page ends with the newest message.
-    { direction: 'older', start: 0, end: 0, expected: numbersFrom(31, 50) },
-    { direction: 'older', start: -1, end: 0, expected: numbersFrom(31, 50) },
-    { direction: 'older', start: 30, end: 0, expected: numbersFrom(11, 30) },
-    { direction: 'older', start: 5, end: 0, expected: numbersFrom(1, 5) },
-    { direction: 'newer', start: 10, end: 0, expected: numbersFrom(10, 29) },
-    { direction: 'newer', start: 45, end: 0, expected: numbersFrom(45, 50) },
-    { direction: 'newer', start: 51, end: 0, expected: [] },
-    // The end of the range isn't part of the page.
-    { direction: 'older', start: 30, end: 25, expected: numbersFrom(26, 30) },
-    { direction: 'older', start: 99, end: 45, expected: numbersFrom(46, 50) },
-    { direction: 'newer', start: 10, end: 15, expected: numbersFrom(10, 14) },
-  ])(
-    'contains up to 20 $direction messages, oldest first, for the range from $start to $end',
-    async ({ direction, start, end, expected }) => {
-      for (const number of numbersFrom(1, 50))
-        server.backend.messenger.sendAs(anna.uid, ben.uid, textContent(String(number)));
-      const page = await historyOf(ben, anna.uid, {
-        pullMode: direction === 'newer' ? PullMode.PullModeUp : PullMode.PullModeDown,
-        startMessageSeq: BigInt(start),
-        endMessageSeq: BigInt(end),
-      });
-      expect(page.map(({ messageSeq }) => Number(messageSeq))).toEqual(expected);
-    },
-  );
+  interface Range {
+    start: number;
+    end?: number;
+    expected: number[];
+  }
+  test.each<[content: string, direction: 'older' | 'newer', Range]>([
+    ['the newest messages if no start is given', 'older', { start: 0, expected: numbersFrom(31, 50) }],
+    ['the newest messages if the start is negative', 'older', { start: -1, expected: numbersFrom(31, 50) }],
+    ['the start and older messages', 'older', { start: 30, expected: numbersFrom(11, 30) }],
+    ['fewer messages at the beginning of the chat', 'older', { start: 5, expected: numbersFrom(1, 5) }],
+    ['the start and newer messages', 'newer', { start: 10, expected: numbersFrom(10, 29) }],
+    ['fewer messages at the end of the chat', 'newer', { start: 45, expected: numbersFrom(45, 50) }],
+    ['nothing if the start is after the newest message', 'newer', { start: 51, expected: [] }],
+    [
+      'older messages, without the end of the range',
+      'older',
+      { start: 30, end: 25, expected: numbersFrom(26, 30) },
+    ],
+    [
+      'the newest messages, without the end of the range',
+      'older',
+      { start: 99, end: 45, expected: numbersFrom(46, 50) },
+    ],
+    [
+      'newer messages, without the end of the range',
+      'newer',
+      { start: 10, end: 15, expected: numbersFrom(10, 14) },
+    ],
+  ])('contains %s', async (_, direction, { start, end = 0, expected }) => {
+    for (const number of numbersFrom(1, 50))
+      server.backend.messenger.sendAs(anna.uid, ben.uid, textContent(String(number)));
+    const page = await historyOf(ben, anna.uid, {
+      pullMode: direction === 'newer' ? PullMode.PullModeUp : PullMode.PullModeDown,
+      startMessageSeq: BigInt(start),
+      endMessageSeq: BigInt(end),
+    });
+    expect(page.map(({ messageSeq }) => Number(messageSeq))).toEqual(expected);
+  });
 
   test('leaves out messages from before the user cleared the chat', async () => {
     await sendTexts(anna, ben, 'one', 'two', 'three');

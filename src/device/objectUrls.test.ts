@@ -32,7 +32,7 @@ describe('ObjectUrls', () => {
     expect(objectUrls.urlOf('picture')).toBeUndefined();
   });
 
-  it('keeps the URL of a picture that is shown again', async () => {
+  it('keeps the URL of a picture while the user looks at the picture again, even for an hour', async () => {
     await showBriefly('picture', picture);
     objectUrls.show('picture', async () => picture);
     vi.advanceTimersByTime(60 * MINUTE_MS);

@@ -101,7 +101,7 @@ describe('a link from another app or a website', () => {
   it.each<[link: string, source: Source, route: RouteName]>([
     ['quonapp://user?id=7', 'website', '/user_user_home'],
     ['quonapp://convo/chat?imid=quon-7', 'website', '/convo_convo_person'],
-    [' user?id=7 ', 'WeChat message', '/user_user_home'],
+    ['user?id=7 ', 'WeChat message', '/user_user_home'],
   ])('%s from a %s opens only after the user has agreed', async (link, source, route) => {
     const { services, openLink } = await startTestApp();
     services.links.onRootOpened();

@@ -24,7 +24,7 @@ it.each<[code: keyof typeof Code, message: string, toast: string]>([
   ['NotFound', '动态不存在', '动态不存在'],
   ['Unimplemented', 'unknown method', 'featureUnavailable'],
   ['DataLoss', '数据丢失', '数据丢失'],
-])('shows the error %s with the message "%s" as the toast "%s"', (code, message, toast) => {
+])('the app shows the error %s with the message "%s" as the toast "%s"', (code, message, toast) => {
   const app = fakeApi(() => {});
   report(message, Code[code]);
   expect(app.toasts).toEqual([toast]);
@@ -35,20 +35,23 @@ it.each<[code: keyof typeof Code, message: string]>([
   ['Unknown', 'HTTP 502'],
   ['DeadlineExceeded', 'Deadline exceeded'],
   ['DeadlineExceeded', 'the operation timed out'],
-])('hides the error %s with the message "%s" if the user isn’t waiting for a reply', (code, message) => {
-  const app = fakeApi(() => {});
-  report(message, Code[code]);
-  expect(app.toasts).toEqual([]);
-});
+])(
+  'the app hides the error %s with the message "%s" if the user isn’t waiting for a reply',
+  (code, message) => {
+    const app = fakeApi(() => {});
+    report(message, Code[code]);
+    expect(app.toasts).toEqual([]);
+  },
+);
 
-it('shows no errors while the user is being logged out', () => {
+it('the app shows no errors while the user is being logged out', () => {
   const app = fakeApi(() => {});
   app.session.loggingOut = true;
   report('动态不存在', Code.NotFound);
   expect(app.toasts).toEqual([]);
 });
 
-it('shows an error message for a network failure if the user is waiting for a reply', () => {
+it('the app shows an error message for a network failure if the user is waiting for a reply', () => {
   const app = fakeApi(() => {});
   app.ui.isWaiting = true;
   reportOutage();
@@ -57,7 +60,7 @@ it('shows an error message for a network failure if the user is waiting for a re
   expect(app.toasts).toEqual(['serviceUnavailable', 'serviceUnavailable', 'requestTimedOut']);
 });
 
-it('shows only one message per outage, however many requests fail', () => {
+it('the app shows only one message per outage, however many requests fail', () => {
   const app = fakeApi(() => {});
   reportOutage();
   app.ui.hasJustTapped = true;
@@ -69,7 +72,7 @@ it('shows only one message per outage, however many requests fail', () => {
   expect(app.toasts).toHaveLength(2);
 });
 
-it('shows the message about an outage only once, even if an action of the user times out meanwhile', () => {
+it('the app shows the message about an outage only once, even if an action of the user times out meanwhile', () => {
   const app = fakeApi(() => {});
   app.ui.hasJustTapped = true;
   reportOutage();
@@ -122,7 +125,7 @@ it('an already shown error message appears again if the user’s next tap fails 
   expect(app.toasts).toHaveLength(2);
 });
 
-it('logs the user out only once if several requests fail because the session has expired', () => {
+it('the app logs the user out only once if several requests fail because the session has expired', () => {
   const app = fakeApi(() => {});
   const failTwoCalls = () => {
     report('', Code.Unauthenticated);
@@ -138,7 +141,7 @@ it('logs the user out only once if several requests fail because the session has
   expect(app.session.logouts).toEqual(['loginExpired', 'loginExpired']);
 });
 
-it('ignores an expired session if nobody is logged in', () => {
+it('the app ignores an expired session if nobody is logged in', () => {
   const app = fakeApi(() => {});
   app.session.token = '';
   report('', Code.Unauthenticated);

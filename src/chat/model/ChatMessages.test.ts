@@ -37,7 +37,7 @@ describe('ChatMessages', () => {
     expect(orderOf(messages)).toBe('1 2 3');
   });
 
-  it('marks messages as live if they arrive while the chat is open, even in an empty chat', () => {
+  it('lets screen readers announce messages that arrive while the chat is open, even in an empty chat', () => {
     const liveIn = ({ blocks }: ChatMessages) =>
       blocks.filter(({ isLive }) => isLive).flatMap(({ clientMsgNos }) => clientMsgNos);
     const emptyChat = new ChatMessages();

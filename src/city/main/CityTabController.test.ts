@@ -94,7 +94,7 @@ describe('the City tab', () => {
     expect(cached?.list).toEqual([]);
   });
 
-  it('doesn’t show the places of the user’s previous region after a restart if the new ones couldn’t be loaded', async () => {
+  it('starts with an empty list if the app was closed before the places of a new region had loaded', async () => {
     const { city, services, delayPlaces } = await startCity({
       preferences: located,
       replies: { my_area: beijing, ...cachedPlaces },

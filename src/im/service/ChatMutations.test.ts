@@ -4,12 +4,12 @@ import { ANN, conversation } from '@/im/client/store/testRecords';
 import { ChatMutations } from './ChatMutations';
 
 it.each([
-  { readSeq: 8, unreadCount: 2 },
-  { readSeq: 10, unreadCount: 0 },
-  { readSeq: 11, unreadCount: 0 },
+  ['all messages except the last two', { readSeq: 8, unreadCount: 2 }],
+  ['all messages', { readSeq: 10, unreadCount: 0 }],
+  ['even newer messages', { readSeq: 11, unreadCount: 0 }],
 ])(
-  'an outdated sync reply with messages up to 10 leaves $unreadCount unread if the user has read up to $readSeq',
-  ({ readSeq, unreadCount }) => {
+  'an outdated sync reply makes no messages unread again if the user has read %s',
+  (_, { readSeq, unreadCount }) => {
     const read = { channelType: 1, newestSeq: readSeq, reader: 'quon-1' };
     const mutations = new ChatMutations(
       new MutationQueue({ initialValue: [['read', ANN, read, undefined]], save() {} }),

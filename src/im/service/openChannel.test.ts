@@ -1,6 +1,8 @@
 import { beforeEach, expect, it } from 'vitest';
+import { systemAccounts } from '@/api/client/systemAccounts';
 import { navigator } from '@/app/navigation/Navigator';
 import type { RouteName } from '@/app/navigation/routeTable';
+import { ChannelType } from '@/im/client/store/records';
 import { openChannel } from './openChannel';
 
 const load = async () => ({ default: () => null });
@@ -22,18 +24,18 @@ beforeEach(async () => {
   await navigator.replaceAll('/');
 });
 
-it.each<[channelId: string, channelType: number, RouteName]>([
-  ['quon-30', 1, '/convo_message_service'],
-  ['quon-43', 1, '/convo_message_notify'],
-  ['QUON_ADMIN', 1, '/convo_message_admin'],
-  ['QUON_PUSH_CALL', 1, '/convo_message_call'],
-  ['QUON_PUSH_FOLLOW', 1, '/convo_message_fans'],
-  ['QUON_PUSH_LIKE', 1, '/convo_message_belike'],
-  ['QUON_PUSH_REPLY', 1, '/convo_message_reply'],
-  ['quon-300', 1, '/convo_convo_person'],
-  ['constructor', 1, '/convo_convo_person'],
-  ['quon-30', 2, '/convo_convo_group'],
-])('the channel %s of type %i opens the page %s', (channelId, channelType, route) => {
+it.each<[chat: string, RouteName, channelId: string, channelType?: number]>([
+  ['with customer service', '/convo_message_service', systemAccounts.support],
+  ['with notices about reviews', '/convo_message_notify', systemAccounts.reviews],
+  ['with announcements', '/convo_message_admin', systemAccounts.admin],
+  ['with notices about Sparkles (paid promotions)', '/convo_message_call', systemAccounts.sparkles],
+  ['with notices about new followers', '/convo_message_fans', systemAccounts.followers],
+  ['with notices about likes', '/convo_message_belike', systemAccounts.likes],
+  ['with notices about replies', '/convo_message_reply', systemAccounts.replies],
+  ['with a user', '/convo_convo_person', `${systemAccounts.support}0`],
+  ['with a user whose id is a property name', '/convo_convo_person', 'constructor'],
+  ['of a group', '/convo_convo_group', systemAccounts.support, ChannelType.group],
+])('a chat %s opens on the page %s', (_, route, channelId, channelType = ChannelType.person) => {
   void openChannel({ channelId, channelType });
   expect(navigator.currentRouteName).toBe(route);
 });

@@ -160,19 +160,16 @@ describe('the album', () => {
   });
 
   it.each([
-    ['one is unreadable', ['new', 'broken', 'newer'], 'newer,new', 'imageLoadFailed'],
-    ['there are too many', ['new', 'newer', 'newest'], 'newest,newer,new', 'selectionLimit'],
-  ])(
-    'opens the file dialog if it is empty, and shows a toast if %s of the picked files',
-    async (_, picked, shown, toast) => {
-      galleryEntries = [];
-      setPickedFiles(...picked);
-      const { album } = await openAlbum({ max: 2 });
-      expect(namesOf(album.shown)).toBe(shown);
-      expect(namesOf(album.selection)).toBe('new,newer');
-      expect(overlay.toast?.text).toBe(toast);
-    },
-  );
+    ['one of the picked files is unreadable', ['new', 'broken', 'newer'], 'newer,new', 'imageLoadFailed'],
+    ['the user picks too many files', ['new', 'newer', 'newest'], 'newest,newer,new', 'selectionLimit'],
+  ])('opens the file dialog if it is empty, and shows a toast if %s', async (_, picked, shown, toast) => {
+    galleryEntries = [];
+    setPickedFiles(...picked);
+    const { album } = await openAlbum({ max: 2 });
+    expect(namesOf(album.shown)).toBe(shown);
+    expect(namesOf(album.selection)).toBe('new,newer');
+    expect(overlay.toast?.text).toBe(toast);
+  });
 
   it('doesn’t select a picked file twice', async () => {
     const { album } = await openAlbum({ max: 9 });

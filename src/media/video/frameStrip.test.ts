@@ -16,13 +16,13 @@ it('the user can choose a video’s cover from frames at equal intervals', () =>
 
 // Five frames are 65 units wide each, and the selected one is 10 units wider.
 it.each([
-  [0, 0, 0],
-  [74, 0, 0],
-  [76, 1, 0],
-  [64, 0, 4],
-  [66, 1, 4],
-  [334, 4, 4],
-  [336, undefined, 4],
-])('frameAt(%i) returns %s while frame %i is selected', (x, frame, selected) => {
+  ['at the start of the strip', { x: 0, selected: 0, frame: 0 }],
+  ['at the end of the selected frame', { x: 74, selected: 0, frame: 0 }],
+  ['just after the selected frame', { x: 76, selected: 0, frame: 1 }],
+  ['at the end of a frame that isn’t selected', { x: 64, selected: 4, frame: 0 }],
+  ['just after a frame that isn’t selected', { x: 66, selected: 4, frame: 1 }],
+  ['at the end of the strip', { x: 334, selected: 4, frame: 4 }],
+  ['beyond the end of the strip', { x: 336, selected: 4, frame: undefined }],
+])('frameAt returns the right frame for a touch %s', (_, { x, selected, frame }) => {
   expect(frameAt(x, 5, selected)).toBe(frame);
 });

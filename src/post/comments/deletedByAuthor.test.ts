@@ -38,8 +38,8 @@ async function openBensPost() {
   };
 }
 
-describe('when the author of an open post has deleted', () => {
-  it('the user’s comment, a refresh removes the comment', async () => {
+describe('after the author of an open post has deleted a comment, a refresh', () => {
+  it('removes the comment', async () => {
     const { list, writeAsAnn, deleteAnnsCommentAsBen, visibleTexts } = await openBensPost();
     await writeAsAnn('早安');
     expect(visibleTexts()).toEqual([['早安']]);
@@ -48,7 +48,7 @@ describe('when the author of an open post has deleted', () => {
     expect(visibleTexts()).toEqual([]);
   });
 
-  it('the user’s reply, a refresh removes the reply and shows a newer one', async () => {
+  it('removes the comment from its thread, and shows a newer reply', async () => {
     const { list, writeAsBen, writeAsAnn, deleteAnnsCommentAsBen, visibleTexts } = await openBensPost();
     const questionId = await writeAsBen('去哪儿？');
     await writeAsBen('海边', questionId);

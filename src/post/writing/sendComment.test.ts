@@ -95,7 +95,7 @@ describe('sending a comment', () => {
     expect(server.comments).toMatchObject([{ content: '@Subway12 早', mentions: { Subway12: 8 } }]);
   });
 
-  it('adds the comment to the cached list, which is appCopyOf when the post is opened again', async () => {
+  it('adds the comment to the cached list, which is shown when the post is opened again', async () => {
     const server = new FakeCommentServer();
     server.addComment('去哪儿？');
     const { page, services, sendComment } = await openLoadedPost({ server });

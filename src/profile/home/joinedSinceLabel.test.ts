@@ -21,7 +21,7 @@ it.each([
   expect(joinedSinceLabel(date)).toBe(label);
 });
 
-it('uses the English singular for a registration within the last year', async () => {
+it('the English label for a registration within the last year is in the singular', async () => {
   await texts.use('en');
   expect(joinedSinceLabel('2024-09-01')).toBe('Within 1 yr');
 });

@@ -399,7 +399,7 @@ describe('resend', () => {
     expect(im.api.uploadAttachment).toHaveBeenCalledTimes(2);
   });
 
-  it('isn’t marked as failed when an upload ends that started before the database was reopened', async () => {
+  it('continues even if the first attempt’s upload fails because the database was reopened', async () => {
     const finishUploads = holdUploads();
     const firstSending = expect(send(photo)).rejects.toThrow('IM account changed');
     await vi.waitFor(() => expect(finishUploads).toHaveLength(1));

@@ -109,7 +109,7 @@ describe('outgoing messages', () => {
     ]);
   });
 
-  it('can’t be marked as failed after the server has accepted them', () => {
+  it('stay marked as sent if an error is reported after the server has accepted them', () => {
     const message = write('a');
     acknowledge(message, 1);
     expect(markFailed(message)).toBeUndefined();
@@ -144,7 +144,7 @@ describe('outgoing messages', () => {
     expect(store.saveHistory([own])).toMatchObject([{ clientMsgNo: 'a', extra: { readed: true } }]);
   });
 
-  it('aren’t replaced by another user’s message with the same client-side id', () => {
+  it('are kept if a message from another user has the same client-side id', () => {
     const { clientSeq } = write('a');
     store.receive([liveMessage(3, { clientMsgNo: 'a' })]);
     store.receive([liveMessage(3, { clientMsgNo: 'a' })]);

@@ -340,20 +340,20 @@ describe('when messages are recalled, the unread count', () => {
     conversation([], { unread: unreadCount, lastMsgSeq });
 
   it.each([
-    { offline: 1, later: 2 },
-    { offline: 2, later: 1 },
-    { offline: 3, later: 1 },
+    { first: 1, second: 2 },
+    { first: 2, second: 1 },
+    { first: 3, second: 1 },
   ])(
-    'decreases only once per recall if the phone was offline (messages $offline and $later)',
-    ({ offline, later }) => {
+    'decreases only once per recall, even if the server’s count arrives first (messages $first and $second)',
+    ({ first, second }) => {
       receiveFromAnn(1, 2, 3);
       store.saveConversationSync([withoutNews(2, 3)]);
       // The app was killed before it learned which message was recalled.
       reopenStore();
       store.saveConversationSync([withoutNews(2, 3)]);
-      recall(offline);
+      recall(first);
       expect(unread()).toBe(2);
-      recall(later);
+      recall(second);
       expect(unread()).toBe(1);
     },
   );
