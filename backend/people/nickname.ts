@@ -20,8 +20,8 @@ const foreignLetter = /(?:(?<=\p{sc=Latin})|(?=.\p{sc=Latin}))[^\p{sc=Latin}\p{s
 function skeletonOf(name: string): string {
   const read = (text: string) =>
     [...text.toLowerCase()].map((letter) => letters.get(letter) ?? letter).join('');
-  // Unicode normalization splits some lookalikes into several letters and creates others, so `read` has to
-  // run before and after it.
+  // Replace lookalikes before `normalize`, which splits some of them into several letters, and again
+  // afterwards, because it turns other characters into lookalikes.
   return read(read(name.replace(foreignLetter, 'ʔ')).normalize('NFKD')).replace(/[^\p{L}\p{N}]/gu, '');
 }
 

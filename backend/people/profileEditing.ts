@@ -34,8 +34,8 @@ export function profileEditing(backend: Backend): Partial<ServiceImpl<typeof Use
   };
 
   /**
-   * Saves a changed profile. If the avatar is new, the old one is kept in case the new one is rejected, but
-   * hidden from others in the meantime.
+   * Saves a changed profile. When the avatar changes, hides the previous one from others, but remembers it:
+   * the previous avatar returns if a reviewer rejects the new one.
    */
   const saveProfile = (
     { id, profile: old }: Account,

@@ -144,7 +144,7 @@ export function clubService(backend: Backend): Partial<ServiceImpl<typeof ClubSe
         content:
           truncateText(approved.description, 60) ||
           (language === 'zh' ? '在 Quon 上发现的地方' : 'Check out this place on Quon'),
-        // The logo may be under review, too. The app sees that from the URL, and doesn't share the link.
+        // If the logo is still under review, the app recognizes this by the URL, and doesn't share the link.
         image: media.urlOf(place.logo, userId, pictureWidths.preview),
         url: sharedPageUrl(media, 'club', place.id),
       };

@@ -43,7 +43,7 @@ export const isPosition = ({ lat, lng }: Position): boolean =>
 export const positionOrUnknown = ({ lat, lng }: Position) =>
   isPosition({ lat, lng }) ? { lat, lng } : unknownPosition;
 
-/** The nearest city, at any distance. Undefined for an unknown position. */
+/** Returns the nearest city, however far away it is. Returns undefined for an unknown position. */
 export function cityAt(lat: number, lng: number): City | undefined {
   if (!isPosition({ lat, lng })) return undefined;
   // Uses a flat map around the position instead of `distanceKm`, which is slower: there are many cities, and

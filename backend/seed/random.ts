@@ -1,4 +1,7 @@
-/** Pseudo-random numbers from a fixed seed, so that all new installations are the same. */
+/**
+ * Generates pseudo-random numbers. The same seed always gives the same numbers, so that every new
+ * installation has the same demo data.
+ */
 export class Random {
   constructor(private state: number) {}
 

@@ -15,8 +15,8 @@ const loadingNames = new SingleFlight(async () => {
 });
 
 /**
- * Loads the translations before they are needed, so that no Chinese name appears first. If they can't be
- * loaded, the next call tries again.
+ * Loads the English names early, so that pages don't show the Chinese names first. After a failure, the next
+ * call tries again.
  */
 export function preloadRegionNames(): void {
   const isNeeded = texts.language !== 'zh' && !englishNames.get();

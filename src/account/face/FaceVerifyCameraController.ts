@@ -186,7 +186,7 @@ export class FaceVerifyCameraController implements PageController {
     await this.action.run(async () => {
       reply = await User.faceVerifyNew(await uploadImage(photo, 'face'));
     });
-    // The page closes during the upload if the session ends.
+    // The session may have ended during the upload, which closes the page.
     if (this.signal.aborted) return;
     if (!reply) return this.offerToSubmit(photo);
     if (reply.status === FaceAuthStatus.FaceAuthStatus_Success)

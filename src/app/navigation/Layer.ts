@@ -131,7 +131,8 @@ export class Layer {
   }
 
   /**
-   * A drag can begin during the enter animation. The layers below stay visible until all drags have ended.
+   * Keeps the layers below visible until all drags have ended, even if a drag begins during the enter
+   * animation.
    */
   startDrag() {
     this.activeDrags++;

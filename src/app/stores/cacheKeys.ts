@@ -7,8 +7,8 @@ const accountKeys = ['profile', 'nearby_list', 'at_users_list', 'at_users_nearly
 export const isAccountKey = (key: string) => accountKeys.includes(key) || /^\d+_/.test(key);
 
 /**
- * The ends of keys such as "7_user_info". Without these entries, search filters would be reset, or pages
- * would be empty.
+ * Clearing the cache keeps the user's entries whose keys end like this, such as "7_user_info". Otherwise,
+ * search filters would be reset, and some pages would be empty.
  */
 const neededSuffixes = [
   '_filter_items',

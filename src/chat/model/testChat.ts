@@ -58,7 +58,7 @@ export function send({ composer }: ChatModel, text: string): Promise<void> {
 export const untilNewestHasStatus = (chat: ChatModel, status: number) =>
   eventually(() => expect(chat.messages.newest?.status).toBe(status));
 
-/** Lets Ben send a text message, and returns it as soon as Ann's chat shows it. */
+/** Sends a text message from Ben to Ann. Returns the message as soon as Ann's chat shows it. */
 export async function receive(chat: ChatModel, text: string): Promise<MessageRecord> {
   world.say(ben, ann, text);
   await eventually(() => expect(textsOf(chat).at(-1)).toBe(text));

@@ -114,8 +114,8 @@ export class PublicFeed implements RefreshableList {
   }
 
   /**
-   * Loads the newest posts whenever the user has published one, because only the server knows whether the post
-   * belongs to this feed. Public feeds contain no forwards.
+   * Loads the newest posts whenever the user has published a post, because only the server knows whether the
+   * post belongs to this feed. Ignores forwards, which never appear in public feeds.
    */
   watchPublished(): Disposer {
     return reaction(() => this.posts.published.findLast(({ isForward }) => !isForward), this.prependNew);

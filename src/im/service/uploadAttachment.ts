@@ -24,13 +24,13 @@ import { checkImage } from './checkImage';
 type UploadServices = Pick<Services, 'device' | 'store' | 'currentUser' | 'reportError'>;
 
 /**
- * The maximum length of a photo's shorter side, in pixels. More detail wouldn't be visible, but would need a
- * slower upload or a stronger compression.
+ * The maximum length of a photo's shorter side, in pixels. Larger photos wouldn't look better, because they
+ * need a stronger compression to stay below `MAX_PICTURE_MB`.
  */
 const MAX_SHORTER_SIDE = 3000;
 /**
- * The maximum width of a photo, in pixels. Wider panoramas would need a compression that leaves visible
- * stripes in the sky.
+ * The maximum width of a photo, in pixels. Wider panoramas need such a strong compression that stripes appear
+ * in the sky.
  */
 const MAX_WIDTH = 4000;
 const MAX_PICTURE_MB = 1;

@@ -147,8 +147,7 @@ export class UserProfile {
   }
 
   /**
-   * Shows the cached profile until the server answers. Does nothing if the profile's owner had blocked this
-   * user.
+   * Shows the cached profile until the server answers, but not if the profile's owner had blocked the user.
    */
   async restore(): Promise<void> {
     const { userId } = this;
