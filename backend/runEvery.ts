@@ -1,6 +1,6 @@
 /**
- * Runs a job that belongs to no request, such as the callback of a timer. An error, for example because the
- * disk is full, is logged. Otherwise, it would end the back end.
+ * Runs a job outside of a request, such as the callback of a timer. Logs errors, for example if the disk is
+ * full, because an uncaught error would end the back end.
  */
 export function runInBackground(job: () => void): void {
   try {

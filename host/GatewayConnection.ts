@@ -36,8 +36,8 @@ export class GatewayConnection {
     }
     const { session } = this;
     const call = session.request(headers, options);
-    // If the network changes, the connection breaks without an error, and calls just time out. Close it after
-    // a timeout, so that the next call opens a new one.
+    // After a change of the network, the connection is dead, but reports no error, and calls just time out.
+    // Close the connection after a timeout, so that the next call opens a new one.
     call.once('error', ({ name }) => {
       if (name === 'AbortError') session.close();
     });

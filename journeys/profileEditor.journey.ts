@@ -42,7 +42,8 @@ it('the profile editor removes all spaces from a new nickname', async () => {
   await field(zh.nickname).tap();
   const nicknamePage = page.getByTestId('edit_name');
   const nickname = nicknamePage.getByRole('textbox');
-  // New nicknames can't contain spaces. The user must still be able to edit an old one that does.
+  // New nicknames can't contain spaces, but this user's old nickname does. The user must still be able to
+  // edit it.
   await nickname.press('x');
   expect(await nickname.inputValue()).toContain('x');
   await nickname.fill(' 小 满的\t周末 ');

@@ -9,8 +9,8 @@ const phoneInUse = () => failedPrecondition('该手机号已被使用', 'This nu
 
 /**
  * Links a phone number, WeChat account or QQ account, with which the user can then log in. Throws an error if
- * another account already uses it. If that other account has neither a password nor a profile, it is deleted
- * instead: users create such accounts by mistake when they log in with a new method.
+ * another account already uses this login method. But if that account has neither a password nor a profile,
+ * deletes the account instead: users create such accounts by mistake when they log in with a new method.
  */
 export function linkLoginMethod(backend: Backend, userId: number, method: LoginMethod, value: string): void {
   const { users, newLoginMethods } = backend;

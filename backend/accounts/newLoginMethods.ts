@@ -62,7 +62,7 @@ export class NewLoginMethods {
 
   /**
    * Resends notices that were deleted, or that are due for a reminder. Skips login methods that the user has
-   * removed since. Deleted accounts keep an empty record, which has no login methods.
+   * removed since, and those of deleted accounts.
    */
   resendNotices(): void {
     const { users, messenger, now } = this.backend;

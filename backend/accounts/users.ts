@@ -20,7 +20,7 @@ export interface User {
   id: number;
   /** Empty until a phone number is linked, and after the account is deleted. */
   phone: string;
-  /** Hash of the password. Empty until one is set. */
+  /** The hash of the password, or an empty string if the user hasn't set one. */
   password: string;
   /** Open ids of the linked WeChat and QQ accounts. Empty if none is linked. */
   wechat: string;
@@ -96,7 +96,7 @@ export class Users {
     return value ? this.byLogin[method].of(value)[0] : undefined;
   }
 
-  /** Creates an account. Fields that aren't given are empty, and a new id is chosen. */
+  /** Creates an account with a new id. Missing fields are left empty. */
   create(registeredAt: number, fields: Partial<User> = {}): User {
     const id = fields.id ?? this.store.nextNumber('user', FIRST_USER_ID);
     return this.all.put(id, { ...newUser(id, registeredAt), ...fields });
@@ -123,8 +123,8 @@ export class Users {
   }
 
   /**
-   * Records that a user is active. If `place` is missing, the user keeps their last position.
-   * `unknownPosition` removes it.
+   * Records that a user is active. If `place` is missing, the user keeps their last position. Pass
+   * `unknownPosition` to remove the position.
    */
   setPresence(id: number, at: number, place?: Position, language?: Language): void {
     const last = this.presence(id);

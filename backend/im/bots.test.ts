@@ -55,7 +55,7 @@ describe('a demo user (a chat bot)', () => {
     await phone.ping();
     await waitForAnswer();
     const packets = await phone.settled();
-    // This command is the receipt for the messages that she has read.
+    // This command is Mira's read receipt.
     expect(commandsOf(packets).map(({ cmd }) => cmd)).toEqual(['SyncMessageExtra']);
     expect(textsOf(packets)).toEqual([expect.stringMatching(/\p{Script=Han}/u)]);
   });

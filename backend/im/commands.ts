@@ -9,8 +9,8 @@ import type { Collection, Store } from '../storage/store';
 import type { Devices } from './devices';
 
 /**
- * Commands that aren't stored for offline devices: they
- * would be outdated, or repeat what the next sync returns.
+ * Commands that aren't stored for offline devices, because they would be outdated or would repeat what the
+ * next sync returns.
  */
 const LIVE_ONLY = new Set([
   CmdType.SyncCmd,

@@ -138,8 +138,8 @@ export class TestClient {
   }
 
   /**
-   * Waits for all packets that the server has sent so far. Returns `packets`: those that the test hasn't read
-   * yet, and later also those that arrive afterwards.
+   * Waits for all packets that the server has sent so far. Returns the `packets` that the test hasn't read
+   * yet. Packets that arrive later are added to the same array.
    */
   async settled(): Promise<PacketFromServer[]> {
     await this.ping();

@@ -75,7 +75,7 @@ export function callService(backend: Backend): Partial<ServiceImpl<typeof Call>>
       return {
         ...resultOf(sparkle, userId),
         startTime: dateTimeText(sparkle.startedAt),
-        // How many times as many visitors the user had thanks to the boost. At least 1.
+        // The factor by which the boost has increased the number of visitors, at least 1.
         multiple: Math.max(Math.round(visitors.length / Math.max(otherVisitors.length, 1)), 1),
       };
     },

@@ -4,7 +4,10 @@ import { SERVICE_USER_ID, SYSTEM_USER_ID, type User } from '../accounts/users';
 import { ONLINE_PERIOD_MS } from '../formatting';
 import type { Stores } from '../stores';
 
-/** Whether the user can use the app. Otherwise, the reason, or the first missing step of the registration. */
+/**
+ * Returns `NormalUser` if the user can use the app. Otherwise, returns why the account is closed, or the
+ * first missing step of the registration.
+ */
 export function statusOf({ bans }: Stores, user: User): UserStatus {
   if (bans.of(user.id, 'account')) return UserStatus.FrozenUser;
   if (isDeleted(user)) return UserStatus.DeactivatedUser;

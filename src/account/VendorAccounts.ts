@@ -27,8 +27,8 @@ export class VendorAccounts {
   private awaitedApp?: 'weChat' | 'qq' = undefined;
   private readonly requestAction: BlockingAction;
   /**
-   * Handles the responses of WeChat and QQ. They can arrive while `requestAction` is still running, and it
-   * would ignore them.
+   * Handles the responses of WeChat and QQ. Don't use `requestAction` for this: if it is still running, it
+   * would ignore the response.
    */
   private readonly responseAction: BlockingAction;
 

@@ -31,7 +31,9 @@ function fillProfile({ users, memberships }: Backend, id: number): void {
   users.patch(id, { contacts: { wechat: `quon_${id}`, xhs: `quon${id}`, instagram: `quon.${id}` } });
 }
 
-/** A random time span of up to `maxDays`. Most are short: half of them are below an eighth of it. */
+/**
+ * A random time span of up to `maxDays`. Half of these time spans are shorter than an eighth of `maxDays`.
+ */
 const mostlyShortTime = (random: Random, maxDays: number) => random.next() ** 3 * maxDays * DAY;
 
 /**

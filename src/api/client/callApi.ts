@@ -202,7 +202,8 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
     const callerRetries = unanswered === 'throw' || unanswered === 'throw without retry';
     if (!isUnanswered(error)) recordReply();
     if (callerRetries && (isUnanswered(error) || !this.isSameSession)) {
-      // The caller shows no errors. But if the session has expired, the user must be logged out.
+      // The caller retries without showing this error. But an expired session must be reported, because this
+      // logs the user out.
       if (error.code === Code.Unauthenticated && this.isSameSession) reportRpcError(error);
       throw error;
     }

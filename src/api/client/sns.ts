@@ -33,7 +33,10 @@ export const SnsRelation = {
     callApi(relation.getStatistics, { userId }, { sendIf: userId > 0, cache: `relation_count_${userId}` }),
 };
 
-/** The message with which the server refuses a Sparkle that the user can't pay. It has no code of its own. */
+/**
+ * The message with which the server refuses a Sparkle that the user can't pay. This error has no code of its
+ * own.
+ */
 const PAYMENT_FAILED = '扣费失败';
 
 /** A "call" in the schema is a Sparkle: a paid promotion that makes the user more visible for a while. */

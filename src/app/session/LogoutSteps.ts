@@ -47,8 +47,9 @@ export class LogoutSteps {
     const isAccountDeleted = reason === 'accountDeleted';
     const ended = { userId: profile.userId, imUid: profile.imUid, reason };
     await this.storeLastUser(isAccountDeleted ? { avatar: '', nickname: '' } : profile);
-    // If the server has ended the session, the next start uses the old token once more instead. The server
-    // refuses it again, and the user still sees why they were logged out.
+    // Don't store an unfinished logout if the server has ended the session. If the app is closed now, its
+    // next start sends the old token again. The server refuses the token, and the user still sees why they
+    // were logged out.
     if (reason !== 'sessionEnded') await this.storeUnfinished(ended);
     if (!isAccountDeleted) await this.attempt(() => this.pendingLogouts.add(token));
     await this.attempt(() => session.end(this.reportError));

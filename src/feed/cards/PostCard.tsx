@@ -87,7 +87,7 @@ export const PostCard = observer(function PostCard(props: PostCardOptions & { po
 /** The date of the user's own post, in a narrow column beside the post. */
 function PostDate({ releaseTime }: { releaseTime: string }) {
   const isRelative = parseAgeMs(releaseTime) !== undefined;
-  // Only one of these replacements applies. The year goes on a second line.
+  // Each format of the label matches only one of these patterns. The year moves to a second line.
   const text = releaseTime
     .replace(/^(\d{4})-(\d+-\d+).*/, '$2\n$1') // "2025-05-20 18:30:00" becomes "05-20\n2025"
     .replace(/ (\d{4})$/, '\n$1') // "20 May 2025" becomes "20 May\n2025"

@@ -70,8 +70,8 @@ export class PublicFeed implements RefreshableList {
   }
 
   /**
-   * At the start, new posts push the cached ones down, unless the user has already started reading. Posts that
-   * appear with an animation always do so.
+   * Whether the visible posts stay in place when new posts are added above them. This is the case if the user
+   * has already started to read the cached posts, unless the new posts appear with an animation.
    */
   get holdsAtTop(): boolean {
     return this.isReadingCachedPosts && this.newIds.size === 0;

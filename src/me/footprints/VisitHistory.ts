@@ -47,8 +47,8 @@ export class VisitHistory {
   }
 
   /**
-   * Without this, blocked people and deleted accounts would appear the next time the app starts, until the
-   * server answers. Suspended accounts stay stored, because they may become active again.
+   * Removes people from the phone's storage. Otherwise, they would appear at the next start until the server
+   * answers. Suspended accounts stay stored, because they may become active again.
    */
   private async removeBlockedAndDeleted(visited: readonly VisitedUser[]): Promise<void> {
     await blockListOf(this.services).refresh();

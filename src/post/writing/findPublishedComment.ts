@@ -36,7 +36,8 @@ async function* commentsSince(since: number, postId: number): AsyncGenerator<Com
 
 /**
  * Yields the replies to a comment or to another reply. All of them belong to the same thread, so the search
- * ends with that thread. The user waits for it, and a post can have thousands of comments.
+ * ends with that thread. Searching all comments would take too long, because a post can have thousands, and
+ * the user is waiting.
  */
 async function* repliesTo(targetId: number, postId: number): AsyncGenerator<Comment> {
   for await (const { commentId, subCount } of threadsOf(postId)) {

@@ -30,8 +30,8 @@ export class PhotoOrigins {
 }
 
 /**
- * Removes the prefix "local:" from the local path. Files are never deleted while a stored value refers to
- * them with this prefix.
+ * Leaves out the prefix "local:" of the local path. With this prefix, the entry would count as a reference,
+ * and the app would never delete the file.
  */
 function originOf(serverPath: string, localPath: string): string {
   const pathWithoutPrefix = localPath.slice(localPath.indexOf(':') + 1);

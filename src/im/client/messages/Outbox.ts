@@ -217,8 +217,8 @@ export class Outbox {
   }
 
   /**
-   * Uploads the message's files and hands the message to the connection, each when it is the message's turn.
-   * Marks the message as failed if any of this fails while the database stays open.
+   * Uploads the message's files and hands the message to the connection. Both steps wait until it is the
+   * message's turn. Marks the message as failed if any of this fails while the database stays open.
    */
   private async handOver(message: MessageRecord, store: StorePort, turn: Turn): Promise<void> {
     const abortController = new AbortController();

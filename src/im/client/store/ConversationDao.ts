@@ -12,8 +12,8 @@ import { channelColumns, conversationColumns, IN_CHANNEL, IN_LIST } from './tabl
 import { subtractRecalled } from './unreadCount';
 
 /**
- * Sets `extra` to null, which is stored as an empty string. It counts the messages that the server no longer
- * counts as unread, and they don't matter once the user has read the conversation.
+ * Sets `extra` to null, which is stored as an empty string. `extra` corrects the unread count, so it is no
+ * longer needed once the user has read the conversation.
  */
 const CLEAR_EXTRA = `extra = ''`;
 
