@@ -54,7 +54,7 @@ describe('a chat that the user reads offline', () => {
     const newestSeq = 3;
     await readOffline(newestSeq, () => world.say(ben, ann, 'and another one'));
     await eventually(() => expect(unreadOnServer()).toBe(0));
-    await eventually(() => expect(app.im.totalUnread).toBe(0));
+    expect(await chatListOf(app)).toMatchObject([{ text: 'and another one', unreadCount: 0 }]);
   });
 
   it('afterwards counts only new messages as unread', async () => {
