@@ -7,10 +7,10 @@ export interface PendingSubmission {
   /** Unix time in milliseconds. */
   readonly firstSentAt: number;
   /**
-   * Whether the user was told that the submission failed. The input is back in the form, and the app doesn't
-   * send it again automatically.
+   * Whether the user was told that the submission has failed, because no answer came. The input is then back
+   * in the form, and only the user can send it again.
    */
-  readonly needsManualRetry?: true;
+  readonly isReportedAsFailed?: true;
 }
 
 /** The stored form of a pending submission. The property names are stored on phones and can't change. */
@@ -68,12 +68,12 @@ const restoreSubmission = ({ name, what, since, isLeft }: StoredSubmission): Pen
   name,
   input: what,
   firstSentAt: since,
-  needsManualRetry: isLeft,
+  isReportedAsFailed: isLeft,
 });
 
-const toStored = ({ name, input, firstSentAt, needsManualRetry }: PendingSubmission): StoredSubmission => ({
+const toStored = ({ name, input, firstSentAt, isReportedAsFailed }: PendingSubmission): StoredSubmission => ({
   name,
   what: input,
   since: firstSentAt,
-  isLeft: needsManualRetry,
+  isLeft: isReportedAsFailed,
 });

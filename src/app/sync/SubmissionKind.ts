@@ -46,3 +46,20 @@ export interface SubmissionKind<Input = unknown, Result = unknown> {
    */
   onAbandoned?(services: Services, input: Input): unknown;
 }
+
+/**
+ * Calls `onSuccess`, and reports its errors instead of throwing them. Otherwise, the user would think that the
+ * submission has failed, and submit it again.
+ */
+export async function reportSuccess<Input, Result>(
+  kind: SubmissionKind<Input, Result>,
+  services: Services,
+  input: Input,
+  result: Result,
+): Promise<void> {
+  try {
+    await kind.onSuccess?.(services, input, result);
+  } catch (error) {
+    services.reportError(error);
+  }
+}

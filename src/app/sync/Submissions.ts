@@ -4,8 +4,9 @@ import { untilReachable } from '@/api/client/untilReachable';
 import type { Services } from '../services';
 import { sessionScoped } from '../session/sessionScoped';
 import { persistedValueAt } from '../stores/PersistedValue';
+import { LateArrivals } from './LateArrivals';
 import { keyOf, type PendingSubmission, PendingSubmissions } from './PendingSubmissions';
-import type { SubmissionKind } from './SubmissionKind';
+import { reportSuccess, type SubmissionKind } from './SubmissionKind';
 import { sendOnce } from './sendOnce';
 
 /** Older submissions are sent only if the user submits them again. */
@@ -17,18 +18,13 @@ const MAX_AGE_MS = 24 * 60 * 60 * 1000;
  * sends the input again only if it doesn't.
  *
  * A submission stays pending until the server has created or refused the item. After several attempts without
- * an answer, the user gets the input back and is told that the submission has failed (`needsManualRetry`).
- * From then on, only the user can send it again, and the app only checks whether it has arrived after all.
+ * an answer, the user gets the input back and is told that the submission has failed. From then on, only the
+ * user can send it again, and the app only checks whether it has arrived after all (see `LateArrivals`).
  */
 export class Submissions {
   private readonly pending: PendingSubmissions;
+  private readonly lateArrivals: LateArrivals;
   private readonly running = new Map<string, Promise<unknown>>();
-  /**
-   * Submissions that succeeded although the user was told that they had failed, with the times when they were
-   * first sent. The user may be about to submit the same input again.
-   */
-  private readonly foundLater = new Map<string, number>();
-  private lastCheck = Promise.resolve();
 
   constructor(
     private readonly services: Services,
@@ -37,6 +33,7 @@ export class Submissions {
   ) {
     const storageKey = services.currentUser.unsentKey('submissions');
     this.pending = new PendingSubmissions(persistedValueAt(services, storageKey, []));
+    this.lateArrivals = new LateArrivals(services, this.pending, signal);
   }
 
   /**
@@ -59,7 +56,7 @@ export class Submissions {
   /** Whether the submission is being sent, or will be sent once the server can be reached. */
   isPending(name: string, input: unknown): boolean {
     const submission = this.pending.get(keyOf({ name, input }));
-    return submission !== undefined && !submission.needsManualRetry;
+    return submission !== undefined && !submission.isReportedAsFailed;
   }
 
   get hasPending(): boolean {
@@ -74,16 +71,14 @@ export class Submissions {
       if (!kind) continue;
       await untilReachable(0);
       if (this.signal.aborted) return;
-      if (this.pending.has(submission)) await this.resumeSubmission(kind, submission);
+      if (!this.pending.has(submission)) continue;
+      const isTooOld = Date.now() - submission.firstSentAt > MAX_AGE_MS;
+      if (submission.isReportedAsFailed || isTooOld) await this.lateArrivals.check(kind, submission);
+      else await this.submitAgain(kind, submission.input);
     }
   }
 
-  private async resumeSubmission(kind: SubmissionKind, submission: PendingSubmission): Promise<void> {
-    const { input, firstSentAt, needsManualRetry } = submission;
-    if (needsManualRetry || Date.now() - firstSentAt > MAX_AGE_MS) {
-      await this.checkExisting(kind, submission);
-      return;
-    }
+  private async submitAgain(kind: SubmissionKind, input: unknown): Promise<void> {
     try {
       await this.submit(kind, input);
     } catch (error) {
@@ -96,27 +91,34 @@ export class Submissions {
     kind: SubmissionKind<Input, Result>,
     input: Input,
   ): Promise<Result | undefined> {
+    const { services, signal } = this;
     const key = keyOf({ name: kind.name, input });
+    const lateArrivalSentAt = this.lateArrivals.take(key);
     // If the input was sent before, `sendOnce` first searches for the item that it may have created.
-    const previouslySentAt = this.pending.get(key)?.firstSentAt ?? this.foundLater.get(key);
-    this.foundLater.delete(key);
+    const previouslySentAt = this.pending.get(key)?.firstSentAt ?? lateArrivalSentAt;
     const submission = { name: kind.name, input, firstSentAt: previouslySentAt ?? Date.now() };
     this.pending.put(submission);
     try {
-      const result = await sendOnce(kind, this.services, {
-        ...submission,
-        wasSentBefore: previouslySentAt !== undefined,
-        signal: this.signal,
-      });
-      if (result !== undefined) void this.checkUnanswered(kind);
-      return await this.settle(kind, submission, result);
+      const wasSentBefore = previouslySentAt !== undefined;
+      const result = await sendOnce(kind, services, { ...submission, wasSentBefore, signal });
+      // After a logout, the submission stays pending until the account's next login.
+      if (signal.aborted) return undefined;
+      if (result === undefined) {
+        await kind.rollback?.(services, input);
+      } else {
+        // This submission may be a corrected copy of one that got no answer.
+        this.lateArrivals.checkReportedFailures(kind);
+        await reportSuccess(kind, services, input, result);
+      }
+      this.forget(kind, input);
+      return result;
     } catch (error) {
-      if (this.signal.aborted) return undefined;
+      if (signal.aborted) return undefined;
       if (error instanceof ConnectError) {
         await this.onUnanswered(kind, submission, error);
         return undefined;
       }
-      await kind.rollback?.(this.services, input);
+      await kind.rollback?.(services, input);
       this.forget(kind, input);
       throw error;
     }
@@ -131,80 +133,9 @@ export class Submissions {
     // The session has expired. The submission stays pending until the account's next login.
     if (error.code === Code.Unauthenticated) return;
     await kind.rollback?.(this.services, submission.input);
-    this.pending.put({ ...submission, needsManualRetry: true });
+    this.pending.put({ ...submission, isReportedAsFailed: true });
     if (kind.onUnanswered) await kind.onUnanswered(this.services, submission.input);
     else reportRpcError(error, { isUserAction: true });
-  }
-
-  /**
-   * Removes a submission once the server has answered. If the user has logged out, the submission stays
-   * pending until the account's next login.
-   */
-  private async settle<Input, Result>(
-    kind: SubmissionKind<Input, Result>,
-    { input, needsManualRetry }: { input: Input; needsManualRetry?: true },
-    result: Result | undefined,
-  ): Promise<Result | undefined> {
-    if (this.signal.aborted) return undefined;
-    if (result !== undefined) await this.onCreated(kind, input, result);
-    // With `needsManualRetry`, the user already has the input back.
-    else if (!needsManualRetry) await kind.rollback?.(this.services, input);
-    this.forget(kind, input);
-    return result;
-  }
-
-  private async onCreated<Input, Result>(
-    kind: SubmissionKind<Input, Result>,
-    input: Input,
-    result: Result,
-  ): Promise<void> {
-    try {
-      await kind.onSuccess?.(this.services, input, result);
-    } catch (error) {
-      // Don't throw the error: the user would think that the submission has failed, and submit it again.
-      this.services.reportError(error);
-    }
-  }
-
-  /**
-   * Checks whether unanswered submissions have reached the server after all. Called when a newer submission
-   * succeeds, because it may be a corrected copy of an unanswered one.
-   */
-  private async checkUnanswered(kind: SubmissionKind): Promise<void> {
-    for (const submission of this.pending.all) {
-      if (submission.needsManualRetry && submission.name === kind.name)
-        await this.checkExisting(kind, submission);
-    }
-  }
-
-  /**
-   * Handles a submission that the app won't send again. Checks run one after the other. If two ran at the same
-   * time for the same submission, the user would see the same warning twice.
-   */
-  private checkExisting(kind: SubmissionKind, submission: PendingSubmission): Promise<void> {
-    this.lastCheck = this.lastCheck.then(() => this.findAndSettle(kind, submission));
-    return this.lastCheck;
-  }
-
-  /** Checks whether the item exists on the server, and calls the matching callback. */
-  private async findAndSettle(kind: SubmissionKind, submission: PendingSubmission): Promise<void> {
-    if (!this.pending.has(submission)) return;
-    const { input, firstSentAt, needsManualRetry } = submission;
-    try {
-      const result = await kind.findExisting(this.services, input, firstSentAt);
-      // If another user has logged in since, they must not see this submission.
-      if (this.signal.aborted || !this.pending.has(submission)) return;
-      if (result !== undefined) {
-        this.foundLater.set(keyOf(submission), firstSentAt);
-        if (needsManualRetry) await kind.onFoundLater?.(this.services, input, result);
-      }
-      await this.settle(kind, submission, result);
-      const isAbandoned = result === undefined && !needsManualRetry;
-      if (isAbandoned && !this.signal.aborted) kind.onAbandoned?.(this.services, input);
-    } catch (error) {
-      // The submission stays pending, so the app checks it again at its next start.
-      this.services.reportError(error);
-    }
   }
 }
 
