@@ -8,7 +8,7 @@ import { User as ImUser } from '@/api/schema/gen/im/v1/im_pb';
 import { Blacklist, Relation } from '@/api/schema/gen/sns/v1/sns_pb';
 import { FROM_CACHE, nextTimestamp } from '@/app/sync/logicalClock';
 import { MutationQueue } from '@/app/sync/MutationQueue';
-import type { StoredMutation } from '@/app/sync/PendingMutations';
+import type { StoredMutation } from '@/app/sync/PendingChanges';
 import { PostStore } from '@/feed/store/PostStore';
 import { canComment } from '@/feed/store/permissions';
 import { People } from './People';

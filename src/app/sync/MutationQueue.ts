@@ -1,20 +1,18 @@
-import { ConnectError } from '@connectrpc/connect';
-import { Backoff } from '@/api/client/Backoff';
 import { sessionScoped } from '../session/sessionScoped';
 import { type PersistedValue, persistedValueAt } from '../stores/PersistedValue';
-import { ConfirmedMutations, MUTATION_MAX_AGE_MS, type StoredConfirmedMutation } from './ConfirmedMutations';
-import { findConflict } from './conflicts';
 import { isSafetyCritical } from './isSafetyCritical';
-import { FROM_CACHE, nextTimestamp } from './logicalClock';
-import { type Mutation, type MutationName, type Subject, sendMutation, type Value } from './mutations';
-import { keyOf, type PendingMutation, PendingMutations, type StoredMutation } from './PendingMutations';
+import { FROM_CACHE } from './logicalClock';
+import { MutationSender, type Outcome } from './MutationSender';
+import { keyOf, type Mutation, type MutationName, type Subject, type Value } from './mutations';
+import { type PendingChange, PendingChanges, type StoredMutation } from './PendingChanges';
+import { SettledValues, type StoredConfirmedMutation } from './SettledValues';
 
 /** If the server refuses a change, the previous value is shown again. */
-export type MutationState = 'pending' | 'confirmed' | 'refused';
+export type MutationState = 'pending' | Outcome;
 
 type Listener = (subject: unknown, value: unknown, state: MutationState) => void;
 
-interface Change<Of> {
+interface MutateOptions<Of> {
   /** The previous value, undefined if it isn't known. */
   from?: Of;
   to: Of;
@@ -24,12 +22,6 @@ interface Change<Of> {
 /** A change is sent once the user hasn't changed the value again for this long. */
 export const MUTATION_DEBOUNCE_MS = 2000;
 
-/**
- * The logical time of mutations that were confirmed before the app was restarted. It is later than cached
- * replies and earlier than all new requests.
- */
-const PREVIOUS_RUN = FROM_CACHE + 0.5;
-
 const noStorage = { initialValue: [], save() {} };
 
 /**
@@ -38,28 +30,21 @@ const noStorage = { initialValue: [], save() {} };
  * changes a value again, only the latest change stays pending.
  */
 export class MutationQueue {
-  private readonly pending: PendingMutations;
-  /** The last request of each sequence (see `sequenceOf`). */
-  private readonly inFlight = new Map<unknown, Promise<void>>();
-  /**
-   * The values that the server has confirmed, or that were restored after it refused a change. `settledAt` is
-   * the logical time of the server's answer.
-   */
-  private readonly settledValues = new Map<string, { value: unknown; settledAt: number }>();
-  private readonly confirmed: ConfirmedMutations;
+  private readonly pending: PendingChanges;
+  private readonly settled: SettledValues;
+  private readonly sender: MutationSender;
   private readonly listeners = new Map<MutationName, Set<Listener>>();
-  private readonly backoff = new Backoff();
 
   constructor(
     pendingStorage: PersistedValue<StoredMutation[]> = noStorage,
     confirmedStorage: PersistedValue<StoredConfirmedMutation[]> = noStorage,
-    private readonly reportError: (error: unknown) => void = () => {},
+    reportError: (error: unknown) => void = () => {},
     private readonly signal = new AbortController().signal,
   ) {
-    this.pending = new PendingMutations(pendingStorage);
-    this.confirmed = new ConfirmedMutations(confirmedStorage);
-    for (const mutation of this.confirmed.all)
-      this.settledValues.set(keyOf(mutation), { value: mutation.value, settledAt: PREVIOUS_RUN });
+    this.pending = new PendingChanges(pendingStorage);
+    this.settled = new SettledValues(confirmedStorage);
+    const settle = (change: PendingChange, outcome: Outcome) => this.settle(change, outcome);
+    this.sender = new MutationSender(this.pending, settle, reportError, signal);
   }
 
   /**
@@ -72,24 +57,13 @@ export class MutationQueue {
   async mutate<Name extends MutationName>(
     name: Name,
     subject: Subject<Name>,
-    { from: previousValue, to: value, debounceMs = 0 }: Change<Value<Name>>,
+    { from: previousValue, to: value, debounceMs = 0 }: MutateOptions<Value<Name>>,
   ): Promise<boolean> {
-    const key = keyOf({ name, subject });
-    const pending = this.pending.get(key);
-    clearTimeout(pending?.timer);
-    const mutation: PendingMutation = {
-      name,
-      subject,
-      value,
-      createdAt: Date.now(),
-      confirmedValue: pending ? mergeConfirmedValues(pending.confirmedValue, previousValue) : previousValue,
-      unconfirmedValues: pending?.unconfirmedValues,
-    };
-    const isDebounced = debounceMs > 0 && !isSafetyCritical(mutation);
-    if (isDebounced) mutation.timer = setTimeout(() => void this.send(key), debounceMs);
-    this.pending.put(mutation);
+    const mutation = { name, subject, value, createdAt: Date.now() };
+    const change = this.pending.put(mutation, previousValue);
     this.notify(mutation, value, 'pending');
-    if (!isDebounced) await this.send(key);
+    if (debounceMs > 0 && !isSafetyCritical(mutation)) this.sender.debounce(change, debounceMs);
+    else await this.sender.send(change);
     return this.userValue(name, subject) === value;
   }
 
@@ -106,15 +80,13 @@ export class MutationQueue {
     subject: Subject<Name>,
     { since = FROM_CACHE }: { since?: number } = {},
   ): Value<Name> | undefined {
-    const pending = this.pendingValue(name, subject);
-    if (pending !== undefined) return pending;
-    const settled = this.settledValues.get(keyOf({ name, subject }));
-    return settled && settled.settledAt > since ? (settled.value as Value<Name>) : undefined;
+    const settled = this.settled.find(keyOf({ name, subject }), { since }) as Value<Name> | undefined;
+    return this.pendingValue(name, subject) ?? settled;
   }
 
   /** Returns the user's own value while the server hasn't confirmed or refused it. */
   pendingValue<Name extends MutationName>(name: Name, subject: Subject<Name>): Value<Name> | undefined {
-    return this.pending.get(keyOf({ name, subject }))?.value as Value<Name> | undefined;
+    return this.pending.get(keyOf({ name, subject }))?.mutation.value as Value<Name> | undefined;
   }
 
   /**
@@ -128,7 +100,7 @@ export class MutationQueue {
   ): () => void {
     const listeners = this.listeners.get(name) ?? new Set();
     this.listeners.set(name, listeners.add(listener as Listener));
-    for (const mutation of this.pending.all) {
+    for (const { mutation } of this.pending.all) {
       if (mutation.name === name) (listener as Listener)(mutation.subject, mutation.value, 'pending');
     }
     return () => listeners.delete(listener as Listener);
@@ -164,9 +136,8 @@ export class MutationQueue {
    * Sends pending changes now, either all or those of the given kinds. Resolves when the server has answered
    * or can't be reached.
    */
-  async flush(...kinds: MutationName[]): Promise<void> {
-    const matching = this.pending.all.filter(({ name }) => kinds.length === 0 || kinds.includes(name));
-    await Promise.all(matching.map((mutation) => this.send(keyOf(mutation))));
+  flush(...kinds: MutationName[]): Promise<void> {
+    return this.sender.flush(kinds);
   }
 
   /**
@@ -177,89 +148,19 @@ export class MutationQueue {
     return this.flush();
   }
 
-  private send(key: string): Promise<void> {
-    const mutation = this.pending.get(key);
-    if (!mutation || this.signal.aborted) return Promise.resolve();
-    clearTimeout(mutation.timer);
-    mutation.timer = undefined;
-    const send = () => this.sendLatest(key);
-    const sequence = sequenceOf(mutation);
-    const sending = (this.inFlight.get(sequence) ?? Promise.resolve()).then(send, send);
-    this.inFlight.set(sequence, sending);
-    return sending;
-  }
-
-  /**
-   * Sends a pending change. If the user changes the value again before the server answers, sends the new
-   * value as well.
-   */
-  private async sendLatest(key: string): Promise<void> {
-    let mutation = this.pending.get(key);
-    while (mutation && !mutation.timer) {
-      const outcome = await this.execute(mutation);
-      if (outcome === 'unanswered') return void this.backoff.retry(() => this.flush());
-      this.backoff.reset();
-      const latest = this.pending.get(key)!;
-      latest.unconfirmedValues = undefined;
-      if (outcome === 'confirmed') latest.confirmedValue = mutation.value;
-      if (latest === mutation) return this.settle(mutation, outcome);
-      mutation = latest;
-    }
-  }
-
-  private settle(mutation: PendingMutation, outcome: 'confirmed' | 'refused'): void {
-    this.pending.remove(mutation);
-    const value = mutation.confirmedValue;
-    this.settledValues.set(keyOf(mutation), { value, settledAt: nextTimestamp() });
+  private settle(change: PendingChange, outcome: Outcome): void {
+    const { mutation, confirmedValue } = change;
+    this.pending.remove(change);
+    this.settled.add(keyOf(mutation), confirmedValue);
     // After a logout, the change must not be stored, because the account's data is removed from the phone.
-    if (outcome === 'confirmed' && !this.signal.aborted) this.confirmed.add(mutation);
-    this.notify(mutation, value, outcome);
-  }
-
-  private async execute(mutation: PendingMutation): Promise<'confirmed' | 'refused' | 'unanswered'> {
-    const { value, confirmedValue, createdAt, unconfirmedValues } = mutation;
-    const unconfirmed = unconfirmedValues && { confirmedValue, unconfirmedValues };
-    const isUndone = value === confirmedValue && !unconfirmed;
-    if (isUndone) return 'confirmed';
-    const isExpired = Date.now() - createdAt > MUTATION_MAX_AGE_MS && !isSafetyCritical(mutation);
-    if (isExpired) return 'refused';
-    try {
-      const remoteValue = unconfirmed && (await findConflict(mutation, unconfirmed));
-      // The user may have changed the value again in the meantime.
-      const latest = this.pending.get(keyOf(mutation))!;
-      if (remoteValue !== undefined) {
-        latest.confirmedValue = remoteValue;
-        return 'refused';
-      }
-      latest.unconfirmedValues = [...new Set(unconfirmedValues).add(value)];
-      const isAccepted = await sendMutation(mutation, unconfirmed);
-      return isAccepted ? 'confirmed' : 'refused';
-    } catch (error) {
-      if (error instanceof ConnectError) return 'unanswered';
-      this.reportError(error);
-      return 'refused';
-    }
+    if (outcome === 'confirmed' && !this.signal.aborted) this.settled.store(mutation);
+    this.notify(mutation, confirmedValue, outcome);
   }
 
   private notify({ name, subject }: Mutation, value: unknown, state: MutationState): void {
     for (const listener of this.listeners.get(name) ?? []) listener(subject, value, state);
   }
 }
-
-/**
- * Keeps the earlier value. If the values are objects, such as profiles, also keeps the fields that only the
- * later object has.
- */
-const mergeConfirmedValues = (earlier: unknown, later: unknown): unknown =>
-  typeof earlier === 'object' ? { ...(later as object), ...earlier } : earlier;
-
-/**
- * Mutations of the same sequence are sent one after the other. Otherwise, a user who was followed and then
- * blocked could end up followed.
- *
- * All album photos share a sequence, because the server can only replace the whole album.
- */
-const sequenceOf = ({ name, subject }: Mutation) => (name === 'albumPhoto' ? name : subject);
 
 export const mutationQueueOf = sessionScoped((services, signal) => {
   const { currentUser, reportError } = services;

@@ -14,14 +14,19 @@ import { remotelyChangedFields } from './profileConflicts';
 import { requireReply } from './requireReply';
 
 /**
- * A change that the user has made, such as `{ name: 'like', subject: 12, value: true }`. The subject is the
- * id of what changes: a post, a user, a chat, a setting. The value is its new state.
+ * A change that the user has made. For a like of the post 12, the name is "like", the subject 12 and the value
+ * true. The subject is the id of what changes: a post, a user, a chat, a setting. The value is its new state.
  */
 export interface Mutation {
   readonly name: MutationName;
   readonly subject: unknown;
   readonly value: unknown;
+  /** Unix time in milliseconds. */
+  readonly createdAt: number;
 }
+
+/** Identifies the value that a mutation changes. */
+export const keyOf = ({ name, subject }: Pick<Mutation, 'name' | 'subject'>) => `${name} ${subject}`;
 
 /**
  * Sends each kind of mutation to the server. Each function is idempotent, and resolves with false if the
