@@ -22,6 +22,6 @@ export async function openWithProfile(
   navigator.pages.preload(getPage());
   const refresh = currentUser.refreshCurrentUserIfSet();
   const timeout = new Promise((resolve) => setTimeout(resolve, PROFILE_TIMEOUT_MS));
-  await (currentUser.hasSession ? Promise.race([refresh, timeout]) : refresh);
+  await (currentUser.loggedIn ? Promise.race([refresh, timeout]) : refresh);
   if (currentUser.token && !currentUser.loggingOut) await navigator.replaceAll(getPage());
 }

@@ -31,7 +31,7 @@ describe('the current user', () => {
       replies: await readTable(tables.api_cache),
     });
     const { currentUser } = restarted.services;
-    expect(currentUser).toMatchObject({ token: 'token-7', userId: 7, hasSession: false });
+    expect(currentUser).toMatchObject({ token: 'token-7', userId: 7, loggedIn: false });
   });
 
   it('doesn’t count as logged in until the server has created their chat account', async () => {

@@ -1,27 +1,18 @@
-import { create } from '@bufbuild/protobuf';
-import { makeAutoObservable, observable, runInAction } from 'mobx';
-import { cachedReply } from '@/api/client/cachedReply';
+import { makeAutoObservable, runInAction } from 'mobx';
 import type { ApiSession } from '@/api/client/environment';
 import { Product } from '@/api/client/product';
 import { messageToJsonMap } from '@/api/client/protoJson';
 import { User } from '@/api/client/user';
-import { GetMemberInfoReplySchema } from '@/api/schema/gen/product/v1/product_pb';
+import { type GetMemberInfoReply, GetMemberInfoReplySchema } from '@/api/schema/gen/product/v1/product_pb';
 import { type GetProfileReply, GetProfileReplySchema } from '@/api/schema/gen/user/v1/user_pb';
 import { navigator } from '../navigation/Navigator';
 import type { KeyValueStore } from '../stores/KeyValueStore';
 import type { LocalCacheService } from '../stores/LocalCacheService';
 import type { UnsentKey, UnsentKind } from '../stores/unsentKeys';
-import { nextTimestamp } from '../sync/logicalClock';
 import { t } from '../texts/texts';
+import { AccountReply } from './AccountReply';
 import type { LogoutReason, LogoutSteps } from './LogoutSteps';
 import { SessionScope } from './SessionScope';
-
-const accountParts = {
-  profile: GetProfileReplySchema,
-  membership: GetMemberInfoReplySchema,
-};
-
-type AccountPart = keyof typeof accountParts;
 
 interface LogoutOptions {
   isAccountDeleted?: boolean;
@@ -36,8 +27,10 @@ const LOGOUT_INDICATOR_MS = 2000;
 export class CurrentUserController implements ApiSession {
   /** The session's bearer token, empty while nobody is logged in. Never log it. */
   token: string;
-  loggedIn = false;
-  /** The screen shows a loading indicator while this is true. */
+  /**
+   * True from the start of a logout until the login page opens. Meanwhile, the screen shows a loading
+   * indicator, and errors of API calls aren't shown.
+   */
   loggingOut = false;
   firstRegister: boolean;
   /**
@@ -50,11 +43,8 @@ export class CurrentUserController implements ApiSession {
    * the old session.
    */
   session = new SessionScope();
-
-  profile = create(GetProfileReplySchema);
-  membership = create(GetMemberInfoReplySchema);
-  /** The logical times at which the latest replies were requested. */
-  private readonly requestedAt: Record<AccountPart, number> = { profile: 0, membership: 0 };
+  private readonly profileReply = new AccountReply(GetProfileReplySchema, this, User.getProfile);
+  private readonly membershipReply = new AccountReply(GetMemberInfoReplySchema, this, Product.getMemberInfo);
 
   constructor(
     private readonly store: KeyValueStore,
@@ -63,7 +53,15 @@ export class CurrentUserController implements ApiSession {
   ) {
     this.token = store.getString('token');
     this.firstRegister = store.getBool('first_register');
-    makeAutoObservable(this, { profile: observable, membership: observable }, { deep: false });
+    makeAutoObservable(this, {}, { deep: false });
+  }
+
+  get profile(): GetProfileReply {
+    return this.profileReply.value;
+  }
+
+  get membership(): GetMemberInfoReply {
+    return this.membershipReply.value;
   }
 
   get userId(): number {
@@ -78,7 +76,8 @@ export class CurrentUserController implements ApiSession {
     return this.profile.shadowCount;
   }
 
-  get hasSession(): boolean {
+  /** After a login, this is false until the profile has loaded. */
+  get loggedIn(): boolean {
     return this.token !== '' && this.profile.imUid !== '';
   }
 
@@ -106,19 +105,17 @@ export class CurrentUserController implements ApiSession {
   async restore(): Promise<void> {
     if (await this.logoutSteps.resume()) this.reset();
     if (!this.token) return;
-    await this.restorePart('profile', User.getProfile);
-    runInAction(() => {
-      this.loggedIn ||= this.hasSession;
-    });
-    await this.restoreMembership();
+    await this.profileReply.restore();
+    // The profile must come first, because the key of the cached membership contains the user id.
+    await this.membershipReply.restore();
   }
 
   /** Called during a login. Restores cached data of the account, which is shown until the server answers. */
   async setUserId(userId: number): Promise<void> {
     // If the app was closed during a registration, the data of the previous user is still loaded.
-    if (userId !== this.userId) this.resetParts();
+    if (userId !== this.userId) this.clearReplies();
     this.profile.userId = userId;
-    await this.restoreMembership();
+    await this.membershipReply.restore();
   }
 
   async setToken(token: string): Promise<void> {
@@ -138,17 +135,13 @@ export class CurrentUserController implements ApiSession {
   }
 
   /** Resolves with false if the server didn't answer. */
-  async refreshCurrentUserIfSet(): Promise<boolean> {
-    const fresh = await this.refreshPart('profile', User.getProfile);
-    runInAction(() => {
-      this.loggedIn ||= fresh;
-    });
-    return fresh;
+  refreshCurrentUserIfSet(): Promise<boolean> {
+    return this.refresh(this.profileReply);
   }
 
   /** Resolves with false if the server didn't answer. */
   async refreshMemberInfo(): Promise<boolean> {
-    if (!(await this.refreshPart('membership', Product.getMemberInfo))) return false;
+    if (!(await this.refresh(this.membershipReply))) return false;
     // Updates the profile as well, because the rest of the app reads `vipLevel` there.
     const { valid } = this.membership;
     const vipLevel = valid ? this.membership.vipLevel : 0;
@@ -191,7 +184,7 @@ export class CurrentUserController implements ApiSession {
     await this.logoutSteps.run(reason, this);
     this.reset();
     const message = reason === 'accountDeleted' ? t('accountDeleted') : options.message;
-    setTimeout(() => this.finishLogout(message), LOGOUT_INDICATOR_MS);
+    setTimeout(() => this.openLoginPage(message), LOGOUT_INDICATOR_MS);
   }
 
   private logoutReason({ isAccountDeleted, message }: LogoutOptions): LogoutReason {
@@ -199,56 +192,27 @@ export class CurrentUserController implements ApiSession {
     return message ? 'sessionEnded' : 'requested';
   }
 
-  private finishLogout(message: string | undefined): Promise<void> {
-    // Reset `loggingOut` last. While it is true, errors of API calls aren't shown, and the account's pages
-    // are still open.
+  private async openLoginPage(message: string | undefined): Promise<void> {
     this.loggingOut = false;
-    return showSessionExpiredLogin(message);
+    await navigator.replaceAll('/login_login_main', { info: message });
   }
 
   private reset(): void {
-    this.resetParts();
+    this.clearReplies();
     this.token = '';
     this.firstRegister = false;
-    this.loggedIn = false;
     this.isDeletionPending = false;
   }
 
-  private resetParts(): void {
-    for (const part of Object.keys(accountParts) as AccountPart[]) {
-      Object.assign(this, { [part]: create(accountParts[part]) });
-    }
+  private clearReplies(): void {
+    this.profileReply.clear();
+    this.membershipReply.clear();
   }
 
-  private restoreMembership(): Promise<void> {
-    return this.restorePart('membership', Product.getMemberInfo);
-  }
-
-  private async restorePart(part: AccountPart, fetch: () => Promise<unknown>): Promise<void> {
-    const before = this[part];
-    const cached = await cachedReply(fetch);
-    const isReplaced = this[part] !== before;
-    if (!cached || isReplaced) return;
-    runInAction(() => Object.assign(this, { [part]: cached }));
-  }
-
-  /** Resolves with false if the server didn't answer, or if the session has ended in the meantime. */
-  private async refreshPart(part: AccountPart, fetch: () => Promise<unknown>): Promise<boolean> {
-    const { token } = this;
-    if (!token) return false;
-    const requestedAt = nextTimestamp();
-    const reply = await fetch();
-    if (!reply || this.token !== token) return false;
-    // A slow reply to an earlier request must not replace newer data.
-    if (requestedAt < this.requestedAt[part]) return true;
-    this.requestedAt[part] = requestedAt;
-    runInAction(() => Object.assign(this, { [part]: reply }));
+  private async refresh(reply: { refresh(): Promise<boolean> }): Promise<boolean> {
+    const isFresh = await reply.refresh();
     // The account still exists, so the server hasn't received the request to delete it.
-    this.isDeletionPending = false;
-    return true;
+    if (isFresh) this.isDeletionPending = false;
+    return isFresh;
   }
-}
-
-async function showSessionExpiredLogin(message: string | undefined): Promise<void> {
-  await navigator.replaceAll('/login_login_main', { info: message });
 }

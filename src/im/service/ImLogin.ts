@@ -56,7 +56,7 @@ export class ImLogin {
 
   get hasUser(): boolean {
     const { currentUser } = this.services;
-    return currentUser.hasSession && !currentUser.loggingOut;
+    return currentUser.loggedIn && !currentUser.loggingOut;
   }
 
   /** The last known token and address of the IM server, possibly from an earlier run of the app. */
@@ -178,7 +178,7 @@ export class ImLogin {
     this.setState('retrying');
     await this.backoff.wait();
     if (!currentUser.token || currentUser.loggingOut) return;
-    if (!currentUser.hasSession) await currentUser.refreshCurrentUserIfSet().catch(reportError);
+    if (!currentUser.loggedIn) await currentUser.refreshCurrentUserIfSet().catch(reportError);
     // Forget the current retry before calling `run`. Otherwise, `run` couldn't start a new retry if it fails
     // immediately.
     this.retrying.forget();
