@@ -10,9 +10,10 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { buildCallOptions } from './buildCallOptions';
 import { isReadingCache, readReply, storeReply } from './cachedReply';
 import { apiEnvironment } from './environment';
-import { recordCall, recordReply, reportRpcError } from './reportRpcError';
+import { reportRpcError } from './reportRpcError';
 import { isRefusal, isTimeout, isUnanswered } from './rpcErrors';
 import { runWithRetry } from './runWithRetry';
+import { shownErrors } from './shownErrors';
 import { throttle } from './throttle';
 
 export interface ApiCallOptions<Reply> {
@@ -127,7 +128,7 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
 
   /** Resolves with undefined if the call has failed and its error has been handled. */
   async run(): Promise<MessageShape<Output> | undefined> {
-    recordCall();
+    shownErrors.onCall();
     let reply: MessageShape<Output>;
     try {
       reply = await this.send();
@@ -136,7 +137,7 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
       this.onFailed(error);
       return undefined;
     }
-    recordReply();
+    shownErrors.onReply();
     if (this.isSameSession) this.onReply(reply);
     // Return the reply even after a logout: the caller must know that the server has executed the call.
     return reply;
@@ -200,7 +201,7 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
   private onFailed(error: ConnectError): void {
     const { unanswered } = this.options;
     const callerRetries = unanswered === 'throw' || unanswered === 'throw without retry';
-    if (!isUnanswered(error)) recordReply();
+    if (!isUnanswered(error)) shownErrors.onReply();
     if (callerRetries && (isUnanswered(error) || !this.isSameSession)) {
       // The caller retries without showing this error. But an expired session must be reported, because this
       // logs the user out.

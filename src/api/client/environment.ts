@@ -42,7 +42,7 @@ export interface ApiSession {
   firstRegister: boolean;
   /** What to tell the user if the server no longer accepts the token. */
   readonly expiryMessage: string;
-  /** Ends the session and shows the message on the login page. */
+  /** Ends the session and shows the message on the login page. `loggingOut` is true from now on. */
   logout(options: { message: string }): unknown;
 }
 

@@ -20,7 +20,10 @@ export function fakeApi(routes: (router: ConnectRouter) => void) {
     },
     expiryMessage: 'loginExpired',
     logouts: [] as string[],
-    logout: ({ message }: { message: string }) => session.logouts.push(message),
+    logout({ message }: { message: string }) {
+      session.token = '';
+      session.logouts.push(message);
+    },
   };
   const stored = new Map<string, unknown>();
   const cached = new Map<string, JsonValue>();

@@ -2,7 +2,8 @@ import { Code, ConnectError } from '@connectrpc/connect';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { User } from '@/api/schema/gen/user/v1/user_pb';
 import { fakeApi } from './fakeApi';
-import { recordCall, recordReply, reportRpcError } from './reportRpcError';
+import { reportRpcError } from './reportRpcError';
+import { shownErrors } from './shownErrors';
 import { User as UserApi } from './user';
 
 const report = (message: string, code: Code) => reportRpcError(new ConnectError(message, code));
@@ -12,8 +13,8 @@ const reportOutage = () => report('no network', Code.Unavailable);
 /** Forgets the errors that earlier tests have shown, because they wouldn't be shown again. */
 beforeEach(() => {
   fakeApi(() => {}).ui.hasJustTapped = true;
-  recordCall();
-  recordReply();
+  shownErrors.onCall();
+  shownErrors.onReply();
 });
 
 it.each<[code: keyof typeof Code, message: string, toast: string]>([
@@ -67,7 +68,7 @@ it('the app shows only one message per outage, however many requests fail', () =
   reportOutage();
   reportOutage();
   expect(app.toasts).toEqual(['serviceUnavailable']);
-  recordReply();
+  shownErrors.onReply();
   reportOutage();
   expect(app.toasts).toHaveLength(2);
 });
@@ -85,7 +86,7 @@ it('an error message appears only once when a page retries automatically', () =>
   const app = fakeApi(() => {});
   for (let retry = 0; retry < 3; retry++) {
     report('服务器开小差了', Code.Internal);
-    recordReply();
+    shownErrors.onReply();
   }
   expect(app.toasts).toEqual(['服务器开小差了']);
 });
