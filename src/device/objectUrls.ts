@@ -8,13 +8,17 @@ interface ShownMedia {
   release(): void;
 }
 
-interface Entry {
+/** A file with the views that show it. */
+interface SharedFile {
+  readonly key: string;
+  readonly loaded: Promise<string>;
+  /** Undefined while the file is loading. */
   url?: string;
-  loaded: Promise<string>;
   /** Keeps the picture in memory, so that the browser doesn't have to read the file again for each view. */
   picture?: HTMLImageElement;
   viewCount: number;
-  unusedTimer?: ReturnType<typeof setTimeout>;
+  /** Runs while no view shows the file. */
+  dropTimer?: ReturnType<typeof setTimeout>;
 }
 
 /** Unused files stay available for this long, in case the user scrolls back or reopens a page. */
@@ -27,75 +31,75 @@ const MAX_UNUSED_PICTURES = 200;
  * Shares one object URL between all views of a file, and revokes it some time after the last view is gone.
  */
 export class ObjectUrls {
-  private readonly entries = new Map<string, Entry>();
-  /** Unused pictures and their keys, least recently used first. */
-  private readonly unusedPictures = new Map<Entry, string>();
+  private readonly files = new Map<string, SharedFile>();
+  /** Least recently used first. */
+  private readonly unusedPictures = new Set<SharedFile>();
 
   /** Returns the object URL of a file that a view shows or has recently shown. */
   urlOf(key: string): string | undefined {
-    return this.entries.get(key)?.url;
+    return this.files.get(key)?.url;
   }
 
   /** Whether the file was requested, but no view needs it anymore. */
   isAbandoned(key: string): boolean {
-    return this.entries.get(key)?.viewCount === 0;
+    return this.files.get(key)?.viewCount === 0;
   }
 
   show(key: string, load: () => Promise<Blob>): ShownMedia {
-    const entry = this.entries.get(key) ?? this.add(key, load);
-    entry.viewCount++;
-    clearTimeout(entry.unusedTimer);
-    this.unusedPictures.delete(entry);
+    const file = this.files.get(key) ?? this.add(key, load);
+    file.viewCount++;
+    clearTimeout(file.dropTimer);
+    this.unusedPictures.delete(file);
     let isReleased = false;
     return {
       get url() {
-        return entry.url;
+        return file.url;
       },
-      loaded: entry.loaded,
+      loaded: file.loaded,
       release: () => {
         if (isReleased) return;
         isReleased = true;
-        entry.viewCount--;
-        // While the file is loading, nothing can be dropped. `add` checks again afterwards.
-        if (entry.url) this.dropLaterIfUnused(key, entry);
+        file.viewCount--;
+        this.dropLaterIfUnused(file);
       },
     };
   }
 
-  private dropLaterIfUnused(key: string, entry: Entry): void {
-    if (entry.viewCount > 0) return;
-    const duration = entry.picture ? MAX_UNUSED_PICTURE_MS : MAX_UNUSED_MS;
-    entry.unusedTimer = setTimeout(() => this.drop(key, entry), duration);
-    if (!entry.picture) return;
-    this.unusedPictures.set(entry, key);
-    const [oldest] = this.unusedPictures;
-    if (oldest && this.unusedPictures.size > MAX_UNUSED_PICTURES) this.drop(oldest[1], oldest[0]);
-  }
-
-  private add(key: string, load: () => Promise<Blob>): Entry {
-    const loaded = load()
-      .then(createMediaUrl)
-      .then(({ url, type }) => {
-        entry.url = url;
-        if (type.startsWith('image/')) {
-          entry.picture = new Image();
-          entry.picture.src = url;
-        }
-        this.dropLaterIfUnused(key, entry);
-        return url;
-      });
-    const entry: Entry = { loaded, viewCount: 0 };
-    this.entries.set(key, entry);
+  private add(key: string, load: () => Promise<Blob>): SharedFile {
+    const createUrl = async () => {
+      const { url, type } = await createMediaUrl(await load());
+      file.url = url;
+      if (type.startsWith('image/')) {
+        file.picture = new Image();
+        file.picture.src = url;
+      }
+      // All views may have been closed while the file was loading.
+      this.dropLaterIfUnused(file);
+      return url;
+    };
+    const file: SharedFile = { key, loaded: createUrl(), viewCount: 0 };
+    this.files.set(key, file);
     // After an error, forget the file, so that the next view tries again. Views that wait for `loaded` handle
     // the error themselves.
-    loaded.catch(() => this.drop(key, entry));
-    return entry;
+    file.loaded.catch(() => this.drop(file));
+    return file;
   }
 
-  private drop(key: string, entry: Entry): void {
-    clearTimeout(entry.unusedTimer);
-    this.unusedPictures.delete(entry);
-    if (this.entries.get(key) === entry) this.entries.delete(key);
-    if (entry.url) URL.revokeObjectURL(entry.url);
+  private dropLaterIfUnused(file: SharedFile): void {
+    const isLoading = file.url === undefined;
+    if (isLoading || file.viewCount > 0) return;
+    const delay = file.picture ? MAX_UNUSED_PICTURE_MS : MAX_UNUSED_MS;
+    file.dropTimer = setTimeout(() => this.drop(file), delay);
+    if (!file.picture) return;
+    this.unusedPictures.add(file);
+    const [oldest] = this.unusedPictures;
+    if (oldest && this.unusedPictures.size > MAX_UNUSED_PICTURES) this.drop(oldest);
+  }
+
+  private drop(file: SharedFile): void {
+    clearTimeout(file.dropTimer);
+    this.unusedPictures.delete(file);
+    this.files.delete(file.key);
+    if (file.url) URL.revokeObjectURL(file.url);
   }
 }
