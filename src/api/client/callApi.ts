@@ -4,15 +4,14 @@
  * cache replies for pages that open later, and show errors to the user. They resolve with the reply, or with
  * undefined if there is none. Methods with an empty reply resolve with true or false.
  */
-import type { DescMessage, DescMethodUnary, MessageInitShape, MessageShape } from '@bufbuild/protobuf';
+import type { DescMessage, DescMethodUnary, MessageShape } from '@bufbuild/protobuf';
 import { type Empty, EmptySchema } from '@bufbuild/protobuf/wkt';
 import { Code, ConnectError } from '@connectrpc/connect';
-import { buildCallOptions } from './buildCallOptions';
 import { isReadingCache, readReply, storeReply } from './cachedReply';
 import { apiEnvironment } from './environment';
 import { reportRpcError } from './reportRpcError';
-import { isRefusal, isTimeout, isUnanswered } from './rpcErrors';
-import { runWithRetry } from './runWithRetry';
+import { isRefusal, isUnanswered } from './rpcErrors';
+import { type RequestOf, sendRequest, type Unanswered } from './sendRequest';
 import { shownErrors } from './shownErrors';
 import { throttle } from './throttle';
 
@@ -59,32 +58,10 @@ export interface ApiCallOptions<Reply> {
   onMissing?: () => void;
 }
 
-/** What to do if no reply arrives. The server may or may not have executed the call. */
-export type Unanswered =
-  | 'fail without retry'
-  /** Also retries after a timeout. Use this only for idempotent calls, such as setting a value. */
-  | 'retry after timeout'
-  /** Throws a ConnectError and shows no message. For callers that retry until the server answers. */
-  | 'throw'
-  /**
-   * Throws after the first attempt. For calls that aren't idempotent, such as publishing a post: before a
-   * retry, the caller checks whether the server has already executed the call.
-   */
-  | 'throw without retry';
-
 const withdrawnCodes = new Set([Code.NotFound, Code.PermissionDenied]);
-
-/**
- * If the first attempt times out, the next one gets this shorter timeout, because the user has already been
- * waiting.
- */
-const SECOND_TIMEOUT_MS = 5000;
 
 type ApiResult<Output extends DescMessage> =
   MessageShape<Output> extends Empty ? boolean : MessageShape<Output> | undefined;
-
-/** The request, or a function that returns the current request for each attempt. */
-type RequestOf<Input extends DescMessage> = MessageInitShape<Input> | (() => MessageInitShape<Input>);
 
 const hasEmptyReply = ({ output }: DescMethodUnary) => output.typeName === EmptySchema.typeName;
 
@@ -113,12 +90,10 @@ export async function callApi<Input extends DescMessage, Output extends DescMess
 export const sendAction: typeof callApi = (method, request, options) =>
   callApi(method, request, { ...options, isUserAction: true });
 
-/** A call with all its attempts. It belongs to the user who is logged in when it starts. */
+/** Handles the reply or the error of one call. The call belongs to the session in which it starts. */
 class ApiCall<Input extends DescMessage, Output extends DescMessage> {
   private readonly session = apiEnvironment().session;
   private readonly token = this.session.token;
-  private readonly userId = this.session.userId;
-  private readonly logoutSignal = this.token ? this.session.requestSignal : undefined;
 
   constructor(
     private readonly method: DescMethodUnary<Input, Output>,
@@ -131,7 +106,7 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
     shownErrors.onCall();
     let reply: MessageShape<Output>;
     try {
-      reply = await this.send();
+      reply = await sendRequest(this.method, this.request, this.options);
     } catch (error) {
       if (!(error instanceof ConnectError)) throw error;
       this.onFailed(error);
@@ -146,49 +121,6 @@ class ApiCall<Input extends DescMessage, Output extends DescMessage> {
   /** False if the user has logged out, or another user has logged in, since the call started. */
   private get isSameSession(): boolean {
     return this.session.token === this.token;
-  }
-
-  private send(): Promise<MessageShape<Output>> {
-    const { unanswered } = this.options;
-    if (unanswered === 'fail without retry' || unanswered === 'throw without retry') return this.attempt();
-    return runWithRetry(() => this.attempt()).catch((error) => {
-      if (unanswered === 'retry after timeout' && isTimeout(error))
-        return runWithRetry(() => this.attempt(SECOND_TIMEOUT_MS));
-      throw error;
-    });
-  }
-
-  private async attempt(timeout?: number): Promise<MessageShape<Output>> {
-    // A retry must not contain the token of another user who has logged in since.
-    if (this.userId && this.session.userId !== this.userId)
-      throw new ConnectError('The user has logged out', Code.Canceled);
-    const { method, request, options } = this;
-    const { headers, timeoutMs } = buildCallOptions();
-    const input = typeof request === 'function' ? request() : request;
-    const sentHeaders = options.withoutHeaders ? undefined : headers;
-    const { transport } = apiEnvironment();
-    return this.untilLogout(
-      async (signal) =>
-        (await transport.unary(method, signal, timeout ?? timeoutMs, sentHeaders, input)).message,
-    );
-  }
-
-  /**
-   * Calls `send` with a signal that is aborted when the user logs out. Each call needs its own signal,
-   * because the transport never removes its listeners from the signal. On `logoutSignal`, they would
-   * accumulate until the logout.
-   */
-  private async untilLogout<Result>(send: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
-    const { logoutSignal } = this;
-    const canceling = new AbortController();
-    const cancel = () => canceling.abort(logoutSignal?.reason);
-    if (logoutSignal?.aborted) cancel();
-    logoutSignal?.addEventListener('abort', cancel);
-    try {
-      return await send(canceling.signal);
-    } finally {
-      logoutSignal?.removeEventListener('abort', cancel);
-    }
   }
 
   private onReply(reply: MessageShape<Output>): void {

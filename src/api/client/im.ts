@@ -1,5 +1,6 @@
 import * as schema from '@/api/schema/gen/im/v1/im_pb';
-import { callApi, sendAction, type Unanswered } from './callApi';
+import { callApi, sendAction } from './callApi';
+import type { Unanswered } from './sendRequest';
 
 const message = schema.Message.method;
 const user = schema.User.method;

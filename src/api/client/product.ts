@@ -1,7 +1,8 @@
 import * as schema from '@/api/schema/gen/product/v1/product_pb';
 import { userKey } from './caching';
-import { callApi, sendAction, type Unanswered } from './callApi';
+import { callApi, sendAction } from './callApi';
 import { apiEnvironment } from './environment';
+import type { Unanswered } from './sendRequest';
 
 const product = schema.Product.method;
 

@@ -3,10 +3,11 @@ import { type Code, ConnectError } from '@connectrpc/connect';
 import * as schema from '@/api/schema/gen/user/v1/user_pb';
 import { DEADLINE_MS } from './buildCallOptions';
 import { fetchPage, userKey } from './caching';
-import { callApi, sendAction, type Unanswered } from './callApi';
+import { callApi, sendAction } from './callApi';
 import { deviceFields, storedPosition } from './deviceFields';
 import { apiEnvironment } from './environment';
 import { isRefusal } from './rpcErrors';
+import type { Unanswered } from './sendRequest';
 
 const user = schema.User.method;
 const login = schema.Login.method;
