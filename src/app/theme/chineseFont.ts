@@ -15,16 +15,13 @@ const SLOW_NETWORK_MS = 500;
 /** Texts whose font takes longer than this to load are shown in the phone's own font. */
 const MAX_INVISIBLE_MS = 300;
 /**
- * The `localStorage` key of a flag that is set if the network was slow. While it is set, the app starts in the
- * phone's font and loads this one later. The flag is removed once the subsets for the app's own texts have
- * loaded.
+ * The `localStorage` key of a flag that is set while loading the font is postponed. The flag outlives a restart,
+ * because the style sheet is then cached, so its loading time no longer shows whether the network is slow. It
+ * is removed once the subsets for the app's own texts have loaded.
  */
-const PENDING_FONT_KEY = 'awaits_chinese_font';
+const POSTPONED_KEY = 'awaits_chinese_font';
 
-/**
- * Links the style sheet that lists the font's subsets. No subset
- * loads while the `media` attribute is "not all".
- */
+/** Lists the font's subsets. No subset loads while the `media` attribute is "not all". */
 const styleSheet = document.createElement('link');
 
 /**
@@ -32,19 +29,9 @@ const styleSheet = document.createElement('link');
  * change visibly. On a slow network, that would take up to half a minute, so loading the font is postponed.
  */
 export async function prepareChineseFont(): Promise<void> {
-  Object.assign(styleSheet, { rel: 'stylesheet', media: 'not all', href: styleSheetUrl });
-  await new Promise((resolve, reject) => {
-    styleSheet.onload = resolve;
-    styleSheet.onerror = reject;
-    document.head.append(styleSheet);
-  });
-  // Use the duration of the network request. The time until `onload` would also depend on how busy the phone
-  // is.
-  const { duration = 0 } = performance.getEntriesByName(styleSheet.href).at(-1) ?? {};
-  if (duration > SLOW_NETWORK_MS) localStorage.setItem(PENDING_FONT_KEY, 'true');
-  // This flag may have been set when the app started earlier. The style sheet has been cached since, so its
-  // loading time no longer shows whether the network is slow.
-  if (localStorage.getItem(PENDING_FONT_KEY)) return;
+  await linkStyleSheet();
+  if (isNetworkSlow()) localStorage.setItem(POSTPONED_KEY, 'true');
+  if (localStorage.getItem(POSTPONED_KEY)) return;
   styleSheet.media = 'all';
   for (const subset of document.fonts) {
     if (subset.family.includes(family)) subset.display = 'block';
@@ -57,6 +44,22 @@ export async function loadPostponedChineseFont(): Promise<void> {
   if (styleSheet.media === 'all') return;
   styleSheet.media = 'all';
   await loadFontForAppTexts();
+}
+
+function linkStyleSheet(): Promise<unknown> {
+  Object.assign(styleSheet, { rel: 'stylesheet', media: 'not all', href: styleSheetUrl });
+  return new Promise((resolve, reject) => {
+    styleSheet.onload = resolve;
+    styleSheet.onerror = reject;
+    document.head.append(styleSheet);
+  });
+}
+
+function isNetworkSlow(): boolean {
+  // Use the duration of the network request. The time until `onload` would also depend on how busy the phone
+  // is.
+  const { duration = 0 } = performance.getEntriesByName(styleSheet.href).at(-1) ?? {};
+  return duration > SLOW_NETWORK_MS;
 }
 
 /** Shows texts in the phone's own font if their subsets take too long to load. */
@@ -77,7 +80,7 @@ export async function loadFontForAppTexts(): Promise<void> {
     const { default: texts } = await import('../texts/zh.json');
     const loaded = await document.fonts.load(`14px "${family}"`, Object.values(texts).join(''));
     // While loading the font is postponed, the list is empty.
-    if (loaded.length > 0) localStorage.removeItem(PENDING_FONT_KEY);
+    if (loaded.length > 0) localStorage.removeItem(POSTPONED_KEY);
   } catch {
     // The phone is probably offline. The browser requests a missing subset again when a text needs it.
   }
