@@ -1,9 +1,9 @@
 import { DownloadQueue } from './DownloadQueue';
 import type { HttpRequest } from './http';
 import { checkPixels } from './pictures/checkPixels';
-import { cachedDays, evictOldestMedia, mediaCacheName, writeWithEviction } from './storage/writeWithEviction';
+import { cachedMedia, today } from './storage/cachedMedia';
+import { evictOldestMedia, writeWithEviction } from './storage/writeWithEviction';
 
-const DAY_MS = 24 * 60 * 60 * 1000;
 const MAX_AGE_DAYS = 7;
 export const MAX_CACHED_BYTES = 500 * 1024 ** 2;
 /**
@@ -56,38 +56,30 @@ export class MediaCache {
   }
 
   async find(key: string): Promise<Blob | undefined> {
-    await this.deleteOldFiles();
-    const cached = await caches.match(pathOf(key));
-    return cached?.blob();
+    await this.removeOldFiles();
+    return cachedMedia.find(key);
   }
 
-  /** Removes all files whose keys start with `key`. A picture has one file for each of its sizes. */
-  async remove(key: string): Promise<void> {
-    this.abandonPending(key);
-    await this.forEachCache(async (cache) => {
-      const cached = (await cache.keys()).filter(({ url }) => new URL(url).pathname.startsWith(pathOf(key)));
-      await Promise.all(cached.map((file) => cache.delete(file)));
-    });
+  /** Removes all files whose keys start with `prefix`. A picture has one file for each of its sizes. */
+  async remove(prefix: string): Promise<void> {
+    this.abandonPending(prefix);
+    await cachedMedia.remove(prefix);
   }
 
   async clear(): Promise<void> {
-    this.abandonPending();
-    await Promise.all((await cachedDays()).map((day) => caches.delete(mediaCacheName(day))));
+    this.abandonPending('');
+    await cachedMedia.clear();
   }
 
   /** The size of all cached files, in bytes. */
-  async size(): Promise<number> {
-    let sum = 0;
-    await this.forEachCache(async (cache) => {
-      for (const file of await cache.matchAll()) sum += Number(file.headers.get('content-length'));
-    });
-    return sum;
+  size(): Promise<number> {
+    return cachedMedia.size();
   }
 
   /**
    * Prevents pending files whose key starts with `prefix` from being cached. Callers still get these files.
    */
-  private abandonPending(prefix = ''): void {
+  private abandonPending(prefix: string): void {
     for (const [key, { removal }] of this.pending) {
       if (!key.startsWith(prefix)) continue;
       removal.abort();
@@ -105,13 +97,7 @@ export class MediaCache {
   }
 
   private async store(key: string, file: Blob, removal: AbortSignal): Promise<void> {
-    const headers = { 'content-type': file.type, 'content-length': String(file.size) };
-    await writeWithEviction(async () => {
-      // Open the `Cache` again for each file. `clear` may have deleted it, also in another window, and files
-      // that are added to a deleted `Cache` are lost.
-      const cache = await caches.open(mediaCacheName(today()));
-      if (!removal.aborted) await cache.put(pathOf(key), new Response(file, { headers }));
-    });
+    await writeWithEviction(() => cachedMedia.write(key, file, removal));
     this.bytesSinceSizeCheck += file.size;
     if (this.bytesSinceSizeCheck < BYTES_BETWEEN_SIZE_CHECKS) return;
     this.bytesSinceSizeCheck = 0;
@@ -124,26 +110,13 @@ export class MediaCache {
   }
 
   /** If this fails, the cached files can still be read, and the next call tries again. */
-  private deleteOldFiles(): Promise<void> {
+  private removeOldFiles(): Promise<void> {
     const day = today();
     if (this.dailyCleanup?.day === day) return this.dailyCleanup.done;
-    const done = deleteCachesUntil(day - MAX_AGE_DAYS).catch(() => {
+    const done = cachedMedia.removeOld(MAX_AGE_DAYS).catch(() => {
       this.dailyCleanup = undefined;
     });
     this.dailyCleanup = { day, done };
     return done;
   }
-
-  private async forEachCache(task: (cache: Cache) => Promise<unknown>): Promise<void> {
-    for (const day of await cachedDays()) await task(await caches.open(mediaCacheName(day)));
-  }
-}
-
-const pathOf = (key: string) => `/media/${encodeURIComponent(key)}`;
-
-/** The number of days since 1970. Each day has its own `Cache`, so that its files can be deleted together. */
-const today = () => Math.floor(Date.now() / DAY_MS);
-
-async function deleteCachesUntil(lastDay: number): Promise<void> {
-  for (const day of await cachedDays()) if (day <= lastDay) await caches.delete(mediaCacheName(day));
 }

@@ -1,13 +1,4 @@
-const CACHE_PREFIX = 'media of day ';
-
-/** Cached media are stored in one `Cache` per day. */
-export const mediaCacheName = (day: number) => CACHE_PREFIX + day;
-
-/** The days that have cached media, oldest first. */
-export async function cachedDays(): Promise<number[]> {
-  const names = (await caches.keys()).filter((name) => name.startsWith(CACHE_PREFIX));
-  return names.map((name) => Number(name.slice(CACHE_PREFIX.length))).sort((a, b) => a - b);
-}
+import { cachedMedia } from './cachedMedia';
 
 /**
  * If the disk is full, browsers may throw one of these errors instead of a `QuotaExceededError`.
@@ -38,24 +29,13 @@ export async function writeWithEviction<Result>(write: () => Promise<Result>): P
 
 let eviction: Promise<boolean> | undefined;
 
-/** Deletes the older half of the oldest day's files. Returns false if no files are cached. */
+/**
+ * Deletes some of the oldest cached media. Returns false if there are none. Writes that fail at the same time
+ * share one eviction, which may free enough space for all of them.
+ */
 export function evictOldestMedia(): Promise<boolean> {
-  // Writes that fail at the same time share one eviction, which may free enough space for all of them.
-  eviction ??= evict().finally(() => {
+  eviction ??= cachedMedia.evictOldest().finally(() => {
     eviction = undefined;
   });
   return eviction;
-}
-
-async function evict(): Promise<boolean> {
-  for (const day of await cachedDays()) {
-    const cache = await caches.open(mediaCacheName(day));
-    // Delete single files, oldest first. Deleting the whole `Cache` would free no space until the last
-    // reference to it is garbage-collected.
-    const files = await cache.keys();
-    if (files.length === 0) continue;
-    await Promise.all(files.slice(0, Math.ceil(files.length / 2)).map((file) => cache.delete(file)));
-    return true;
-  }
-  return false;
 }
