@@ -59,7 +59,7 @@ export class NearbyFilter {
     if (!findsSamePeople(filter, this.current)) {
       this.changeCount++;
       // These cached replies contain people who don't match the new filter.
-      void this.services.cache.removeAll(CACHED_LISTS);
+      void this.services.cache.removeMatching(CACHED_LISTS);
     }
     this.current = filter;
     void this.services.cache.cacheReplyJson(this.storageKey, filterToJson(filter));

@@ -78,7 +78,7 @@ export class LocalCacheService {
     await ignoreErrors(() => this.replies.remove([key]));
   }
 
-  async removeAll(keys: RegExp): Promise<void> {
+  async removeMatching(keys: RegExp): Promise<void> {
     await ignoreErrors(() => this.removeExcept((key) => !keys.test(key)));
   }
 

@@ -8,8 +8,8 @@ import { reportSuccess, type SubmissionKind } from './SubmissionKind';
  */
 export class LateArrivals {
   /**
-   * When the late arrivals were first sent, by their keys. The user may be about to submit the same input
-   * again.
+   * When each late arrival was first sent, by its key. If the user submits the same input again, the app must
+   * find the existing item instead of creating a second one.
    */
   private readonly sentAt = new Map<string, number>();
   private lastCheck = Promise.resolve();
