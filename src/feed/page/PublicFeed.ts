@@ -1,43 +1,20 @@
 import { makeAutoObservable, reaction, runInAction, when } from 'mobx';
-import { cachedReply } from '@/api/client/cachedReply';
-import { isCacheablePage } from '@/api/client/feed';
-import type { PostPublicInfo } from '@/api/schema/gen/feed/v1/feed_pb';
 import type { Disposer } from '@/app/navigation/Layer';
-import type { LocalCacheService } from '@/app/stores/LocalCacheService';
 import type { MoreState } from '@/ui_kit/lists/PagedList';
 import type { RefreshableList } from '@/ui_kit/lists/RefreshListView';
-import { loadNonEmptyPage, type PostPage } from '../store/makePostList';
 import type { PostStore } from '../store/PostStore';
+import { type PostIds, PublicPostPages, type PublicPostSource } from './PublicPostPages';
 
-/**
- * The cursor of the page with the newest posts. If the server returns it as the next cursor, the feed has
- * ended.
- */
-const NEWEST = 0;
-/** A refresh loads pages until there are this many new posts, but at most `MAX_REQUESTS` pages. */
-const MIN_NEW_POSTS = 15;
-const MAX_REQUESTS = 3;
 /** Slightly longer than the animation of new posts. */
 const NEW_POSTS_ANIMATION_MS = 400;
 /** A user who sees the cached posts for this long has probably started reading them. */
 const READING_STARTS_MS = 1000;
-/**
- * The cached page contains only the cursor of the next page. This key stores the cursor of the page itself,
- * so that the app can request it again.
- */
-const CACHED_PAGE_CURSOR_KEY = 'public_post_list_from';
-
-interface PublicFeedOptions {
-  load: (cursor: number) => Promise<PostPage | undefined>;
-  /** Stores the cursor for the next start of the app. */
-  cache?: Pick<LocalCacheService, 'readMap' | 'cacheReplyJson'>;
-}
 
 /**
  * A feed of public posts, either all of them or those of a region.
  *
- * `refresh` and `loadMore` share one cursor: a refresh adds the next posts at the top, and loading more adds
- * them at the end. The cursor is stored, so that the next start of the app continues from there.
+ * `refresh` and `loadMore` both load the next pages of `PublicPostPages`: a refresh adds them at the top, and
+ * loading more adds them at the end.
  */
 export class PublicFeed implements RefreshableList {
   loaded = false;
@@ -46,17 +23,18 @@ export class PublicFeed implements RefreshableList {
   newIds: ReadonlySet<number> = new Set();
   /** The ids of all loaded posts, including hidden ones. */
   private loadedIds: readonly number[] = [];
-  private nextCursor = NEWEST;
   /** The result of the last attempt to load a page at the end of the list. */
   private endState: Exclude<MoreState, 'loading'> = 'idle';
   private isLoading = false;
   private isReadingCachedPosts = false;
   private animationTimer?: ReturnType<typeof setTimeout>;
+  private readonly pages: PublicPostPages;
 
   constructor(
     private readonly posts: PostStore,
-    private readonly options: PublicFeedOptions,
+    source: PublicPostSource,
   ) {
+    this.pages = new PublicPostPages(posts, source);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -97,20 +75,16 @@ export class PublicFeed implements RefreshableList {
   }
 
   /** Replaces the whole list with the newest page. */
-  async reload(): Promise<void> {
-    await this.loadExclusively(async () => {
-      const page = await this.loadNewest();
-      if (page) this.show(page);
-    });
+  reload(): Promise<void> {
+    return this.loadExclusively(() => this.receive(this.pages.startOver(), this.show));
   }
 
-  /** Adds the newest posts on top without moving the cursor. */
+  /** Adds the newest posts on top, without changing where `refresh` and `loadMore` continue. */
   async prependNew(): Promise<void> {
     if (!this.loaded) return this.refresh();
-    await this.loadExclusively(async () => {
-      const page = await this.loadNewest();
-      if (page) this.prepend(page.list, { isAnimated: true });
-    });
+    await this.loadExclusively(() =>
+      this.receive(this.pages.peekNewest(), (postIds) => this.prepend(postIds, { isAnimated: true })),
+    );
   }
 
   /**
@@ -124,12 +98,12 @@ export class PublicFeed implements RefreshableList {
   /** Adds the next page at the end. */
   async loadMore(): Promise<void> {
     if (this.isLoading) return;
-    if (this.nextCursor === NEWEST) this.endState = 'ended';
+    if (this.pages.isAtEnd) this.endState = 'ended';
     else await this.loadExclusively(this.appendNextPage);
   }
 
   /**
-   * Runs only one load at a time. Otherwise, two loads would continue from the same cursor, or leave a gap in
+   * Runs only one load at a time. Otherwise, two loads would continue from the same page, or leave a gap in
    * the list.
    */
   private async loadExclusively(load: () => Promise<void>): Promise<void> {
@@ -143,121 +117,70 @@ export class PublicFeed implements RefreshableList {
     this.isLoading = isLoading;
   }
 
-  private async appendNextPage(): Promise<void> {
-    const page = await loadNonEmptyPage(this.loadPage, this.nextCursor);
-    runInAction(() => {
-      if (!page) {
-        this.endState = 'failed';
-        return;
-      }
-      this.loadedIds = [...this.loadedIds, ...this.withoutLoaded(page.list)];
-      this.nextCursor = page.last;
-      this.endState = page.list.length > 0 ? 'idle' : 'ended';
-    });
-  }
-
   private async restoreLastVisit(): Promise<void> {
-    const cached = await cachedReply(() => this.options.load(NEWEST));
-    if (!cached) return;
-    const page = { ...cached, list: this.posts.mergeCachedList(cached.list) };
-    if (page.list.length === 0) return;
-    this.show(page);
+    const cachedIds = await this.pages.restore();
+    if (!cachedIds) return;
+    this.show(cachedIds);
     setTimeout(this.startReading, READING_STARTS_MS);
-    await this.revalidate(page);
+    const currentIds = await this.pages.refetchRestored();
+    if (currentIds) this.show(currentIds);
   }
 
   private startReading(): void {
     this.isReadingCachedPosts = true;
   }
 
-  /** Loads the cached page from the server again, because its posts may have been changed or deleted. */
-  private async revalidate(cached: PostPage): Promise<void> {
-    const cursors = await this.options.cache?.readMap(CACHED_PAGE_CURSOR_KEY);
-    if (cursors?.last !== cached.last) return;
-    const page = await this.loadPage(Number(cursors.from));
-    if (page) this.show(page);
-  }
-
-  private async addNextOnTop(options: { isAnimated: boolean }): Promise<void> {
-    this.failed = false;
-    const nextPosts = await this.loadNextPosts();
-    runInAction(() => {
-      if (nextPosts) {
-        this.prepend(nextPosts, options);
-        this.loaded = true;
-      }
-      this.failed = !nextPosts;
+  private addNextOnTop(options: { isAnimated: boolean }): Promise<void> {
+    return this.receive(this.pages.loadEnoughPosts(), (postIds) => {
+      this.prepend(postIds, options);
+      this.loaded = true;
       this.endState = 'idle';
     });
   }
 
-  /**
-   * Loads one or more pages, starting at the cursor. Resolves to undefined if a request fails before any
-   * posts were found.
-   */
-  private async loadNextPosts(): Promise<readonly PostPublicInfo[] | undefined> {
-    const found: PostPublicInfo[] = [];
-    for (let requests = 0; requests < MAX_REQUESTS && found.length < MIN_NEW_POSTS; requests++) {
-      const isNewestPage = this.nextCursor === NEWEST;
-      const page = await this.loadPage(this.nextCursor);
-      if (!page) return found.length > 0 ? found : undefined;
-      this.nextCursor = page.last;
-      found.push(...page.list);
-      // If the feed ends without new posts, the loop continues with the newest page.
-      const isLastPage = page.last === NEWEST;
-      if (isLastPage && (isNewestPage || found.length > 0)) break;
-    }
-    return found;
-  }
-
-  private async loadNewest(): Promise<PostPage | undefined> {
+  /** Applies the response to a request for the top of the list. `failed` tells whether it has failed. */
+  private async receive(request: Promise<PostIds>, apply: (postIds: readonly number[]) => void) {
     this.failed = false;
-    const page = await this.loadPage(NEWEST);
+    const postIds = await request;
     runInAction(() => {
-      this.failed = !page;
+      this.failed = !postIds;
+      if (postIds) apply(postIds);
     });
-    return page;
   }
 
-  /** Resolves to undefined if the request fails. The API client shows the error. */
-  private async loadPage(cursor: number): Promise<PostPage | undefined> {
-    try {
-      const page = await this.posts.load(this.options.load(cursor));
-      if (page && isCacheablePage(page)) this.storeCursors({ from: cursor, last: page.last });
-      return page;
-    } catch (error) {
-      console.error(error);
-      return undefined;
-    }
+  private async appendNextPage(): Promise<void> {
+    const postIds = await this.pages.loadNextPage();
+    runInAction(() => {
+      if (!postIds) {
+        this.endState = 'failed';
+        return;
+      }
+      this.loadedIds = [...this.loadedIds, ...this.withoutLoaded(postIds)];
+      this.endState = postIds.length > 0 ? 'idle' : 'ended';
+    });
   }
 
-  private storeCursors(cursors: { from: number; last: number }): void {
-    void this.options.cache?.cacheReplyJson(CACHED_PAGE_CURSOR_KEY, cursors);
-  }
-
-  private show({ list, last }: PostPage): void {
-    this.loadedIds = list.map(({ postId }) => postId);
-    this.nextCursor = last;
+  private show(postIds: readonly number[]): void {
+    this.loadedIds = postIds;
     this.endState = 'idle';
     this.loaded = true;
   }
 
-  private prepend(list: readonly PostPublicInfo[], { isAnimated }: { isAnimated: boolean }): void {
-    const addedIds = this.withoutLoaded(list);
+  private prepend(postIds: readonly number[], { isAnimated }: { isAnimated: boolean }): void {
+    const addedIds = this.withoutLoaded(postIds);
     this.loadedIds = [...addedIds, ...this.loadedIds];
     if (isAnimated) this.animate(addedIds);
   }
 
-  /** Returns the ids of the posts that the feed doesn't contain yet. */
-  private withoutLoaded(list: readonly PostPublicInfo[]): number[] {
+  /** Returns the posts that the feed doesn't contain yet. */
+  private withoutLoaded(postIds: readonly number[]): number[] {
     const loadedIds = new Set(this.loadedIds);
-    const ids = new Set(list.map(({ postId }) => postId));
-    return [...ids].filter((postId) => !loadedIds.has(postId));
+    return [...new Set(postIds)].filter((postId) => !loadedIds.has(postId));
   }
 
-  private animate(ids: readonly number[]): void {
+  private animate(postIds: readonly number[]): void {
     clearTimeout(this.animationTimer);
-    this.newIds = new Set(ids);
+    this.newIds = new Set(postIds);
     this.animationTimer = setTimeout(this.endAnimation, NEW_POSTS_ANIMATION_MS);
   }
 
