@@ -1,11 +1,11 @@
 import { makeAutoObservable, runInAction } from 'mobx';
-import { Backoff } from '@/api/client/Backoff';
 import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { SingleFlight } from '@/app/SingleFlight';
 import { hasPageFailed } from '@/im/client/messages/MessageManager';
 import { type MessageRecord, orderSeqOf } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
+import { HistoryGaps } from './HistoryGaps';
 
 const RETRY_DELAY_MS = 3000;
 
@@ -18,6 +18,7 @@ export class ChatHistory {
   /** Whether the oldest message of the chat is loaded. */
   hasLoadedAll = false;
   private readonly loading = new SingleFlight((size?: number) => this.loadPage(size));
+  private readonly gaps: HistoryGaps;
   /** The `clientMsgNo` of replies whose quoted message was already requested. */
   private readonly requestedQuotes = new Set<string>();
 
@@ -25,6 +26,7 @@ export class ChatHistory {
     private readonly context: ChatContext,
     private readonly messages: ChatMessages,
   ) {
+    this.gaps = new HistoryGaps(context, messages);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -73,28 +75,7 @@ export class ChatHistory {
     const previous = this.messages.findLast(isNumbered);
     const next = messages.find(isNumbered);
     this.messages.addNew(messages);
-    if (previous && next && next.messageSeq > previous.messageSeq + 1) this.closeGap(previous, next);
-  }
-
-  private closeGap(older: MessageRecord, newer: MessageRecord): void {
-    this.loadBetween(older, newer).catch(this.context.services.reportError);
-  }
-
-  /** Loads all messages between `older` and `newer`. Retries after connection failures. */
-  private async loadBetween(older: MessageRecord, newer: MessageRecord): Promise<void> {
-    const { im, channel, signal } = this.context;
-    const backoff = new Backoff();
-    let { orderSeq } = older;
-    while (orderSeq < newer.orderSeq && !signal.aborted) {
-      const from = { orderSeq, direction: 'newer' as const };
-      const { messages, isComplete } = await im.messages.syncChannelMessages(channel, from);
-      if (isComplete) {
-        this.messages.addHistory(messages);
-        orderSeq = messages.at(-1)?.orderSeq ?? newer.orderSeq;
-      } else {
-        await backoff.wait();
-      }
-    }
+    if (previous && next && next.messageSeq > previous.messageSeq + 1) this.gaps.fill(previous, next);
   }
 
   /** Reloads the chat after its history was cleared. */
@@ -118,20 +99,19 @@ export class ChatHistory {
     const page = await im.messages.syncChannelMessages(channel, from, this.messages.addHistory);
     if (hasPageFailed(page)) return this.retryLater();
 
-    const oldestBefore = this.messages.oldest;
+    // Some messages of the page may already be shown, because the phone had stored them.
+    const oldestShown = this.messages.oldest;
     this.messages.addHistory(page.messages);
     runInAction(() => {
       this.hasLoadedAll = !page.hasMore;
     });
     const [first] = page.messages;
-    // The phone shows the messages that it has, and loads the missing ones in the background.
-    if (first && !page.isComplete) this.closeGap(first, messageAfterPage ?? page.messages.at(-1)!);
-    // A message that arrived while this page was loading can be older than the whole page. Load the messages
-    // between that message and the page.
-    if (first && oldestBefore && oldestBefore.orderSeq < first.orderSeq) this.closeGap(oldestBefore, first);
+    if (first && !page.isComplete) this.gaps.fill(first, messageAfterPage ?? page.messages.at(-1)!);
+    // A message that arrived while the newest page was loading can be older than the whole page.
+    if (first && oldestShown) this.gaps.fill(oldestShown, first);
     // The list requests the next page when messages are added, but such requests are ignored while a page is
     // loading. If all messages of this page were added while it was loading, load the next page here.
-    if (page.hasMore && this.messages.oldest === oldestBefore) await this.loadPage(size);
+    if (page.hasMore && this.messages.oldest === oldestShown) await this.loadPage(size);
   }
 
   private async retryLater(): Promise<void> {
