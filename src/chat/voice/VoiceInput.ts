@@ -8,15 +8,10 @@ import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import { ensurePermission } from '@/ui_kit/permissions/ensurePermission';
 import { showDeviceError } from '@/ui_kit/permissions/showDeviceError';
 import type { MessageSender } from '../input/MessageSender';
+import { TimedRecording } from './TimedRecording';
 import { voicePlayerOf } from './VoicePlayer';
 import { type Voice, VoiceSender } from './VoiceSender';
 
-/**
- * A recording is sent automatically when it reaches this length, even if the user's finger has slid away from
- * the button.
- */
-const MAX_SECONDS = 59;
-const TICK_MS = 200;
 /**
  * In units of 1/375 of the screen width. If the user slides their finger this far before releasing the
  * button, the recording is canceled.
@@ -28,14 +23,13 @@ const CANCEL_DISTANCE = 60;
  * has slid away.
  */
 export class VoiceInput {
-  elapsedSeconds = 0;
   willCancel = false;
-  /** Aborted when the user releases the button, which may be before the microphone has opened. */
+  /**
+   * Aborted when the user releases the button, which may be before the microphone has opened. This ends
+   * everything that belongs to the press.
+   */
   private press?: AbortController = undefined;
-  private recording?: VoiceRecording = undefined;
-  private startedAt = 0;
-  private timer?: ReturnType<typeof setInterval> = undefined;
-  private stopListening?: () => void = undefined;
+  private recording?: TimedRecording = undefined;
   private readonly voiceSender: VoiceSender;
 
   constructor(
@@ -52,31 +46,24 @@ export class VoiceInput {
     return this.recording !== undefined;
   }
 
+  get elapsedSeconds(): number {
+    return this.recording?.seconds ?? 0;
+  }
+
   async hold(): Promise<void> {
     if (this.press) return;
     this.press = new AbortController();
     const { signal } = this.press;
     this.willCancel = false;
     // Ends the recording when the app is hidden, because browsers may not report that the finger was lifted.
-    this.stopListening = this.services.device.lifecycle.listen((state) => {
+    const stopListening = this.services.device.lifecycle.listen((state) => {
       if (state === 'hidden') void this.interrupt();
     });
+    signal.addEventListener('abort', stopListening);
     voicePlayerOf(this.services).stop();
-    try {
-      // `ensureCanSend` and `ensurePermission` may open a dialog. To answer it, the user must release the
-      // button, which aborts `signal`.
-      const isAllowed =
-        (await this.sender.ensureCanSend()) && (await ensurePermission(this.services, 'audio'));
-      if (!isAllowed || signal.aborted) return;
-      const recording = await this.record();
-      if (signal.aborted) discardShort(recording);
-      else this.begin(recording);
-    } catch (error) {
-      void showDeviceError(error, 'audio', this.services.reportError);
-    } finally {
-      // If recording couldn't start, end this press, so that the next one works.
-      if (!this.recording && !signal.aborted) this.end();
-    }
+    const recording = await this.openMicrophone(signal);
+    if (recording) this.begin(recording, signal);
+    else if (!signal.aborted) this.endPress();
   }
 
   /** `distance` is how far the finger has moved since the press, in units of 1/375 of the screen width. */
@@ -86,10 +73,10 @@ export class VoiceInput {
 
   async release(): Promise<void> {
     const { willCancel } = this;
-    const recording = this.end();
+    const recording = this.endPress();
     if (!recording) return;
     if (willCancel) return recording.discard();
-    if (this.elapsedSeconds < 1) return discardShort(recording);
+    if (recording.seconds < 1) return discardShort(recording);
     const voice = await this.encode(recording);
     if (voice) await this.voiceSender.send(voice);
   }
@@ -99,9 +86,9 @@ export class VoiceInput {
    * user whether to send it.
    */
   async interrupt(): Promise<void> {
-    const recording = this.end();
+    const recording = this.endPress();
     if (!recording) return;
-    if (this.elapsedSeconds < 1) return recording.discard();
+    if (recording.seconds < 1) return recording.discard();
     const voice = await this.encode(recording);
     if (voice) await this.voiceSender.askToSend(voice);
   }
@@ -111,43 +98,49 @@ export class VoiceInput {
     return this.voiceSender.resume();
   }
 
-  private async encode(recording: VoiceRecording): Promise<Voice | undefined> {
-    const { elapsedSeconds: seconds, services } = this;
+  /** Resolves to undefined if the user can't record, or has released the button in the meantime. */
+  private async openMicrophone(press: AbortSignal): Promise<VoiceRecording | undefined> {
     try {
-      return { seconds, sound: await recording.stop() };
+      // `ensureCanSend` and `ensurePermission` may open a dialog. To answer it, the user must release the
+      // button, which aborts `press`.
+      const isAllowed =
+        (await this.sender.ensureCanSend()) && (await ensurePermission(this.services, 'audio'));
+      if (!isAllowed || press.aborted) return undefined;
+      const recording = await this.record();
+      if (!press.aborted) return recording;
+      discardShort(recording);
     } catch (error) {
-      showAndReportError(error, services.reportError);
-      return undefined;
+      void showDeviceError(error, 'audio', this.services.reportError);
     }
+    return undefined;
   }
 
-  private begin(recording: VoiceRecording): void {
+  private begin(opened: VoiceRecording, press: AbortSignal): void {
+    const recording = new TimedRecording(opened, press, this.sendFull);
     this.recording = recording;
-    this.startedAt = Date.now();
-    this.elapsedSeconds = 0;
-    this.timer = setInterval(this.onTick, TICK_MS);
-    void recording.interrupted.then(() => {
+    void opened.interrupted.then(() => {
       if (this.recording === recording) void this.interrupt();
     });
   }
 
-  private onTick(): void {
-    this.updateElapsedSeconds();
-    if (this.elapsedSeconds < MAX_SECONDS) return;
+  /** Sends a recording that has reached its maximum length, even if the finger has slid away. */
+  private sendFull(): void {
     this.willCancel = false;
     void this.release();
   }
 
-  private updateElapsedSeconds(): void {
-    this.elapsedSeconds = Math.min(Math.floor((Date.now() - this.startedAt) / 1000), MAX_SECONDS);
+  private async encode(recording: TimedRecording): Promise<Voice | undefined> {
+    try {
+      return await recording.finish();
+    } catch (error) {
+      showAndReportError(error, this.services.reportError);
+      return undefined;
+    }
   }
 
-  /** Stops the timer and the listeners. Returns the recording, or undefined if it hadn't started yet. */
-  private end(): VoiceRecording | undefined {
+  /** Returns the recording, or undefined if it hadn't started yet. */
+  private endPress(): TimedRecording | undefined {
     const { recording } = this;
-    clearInterval(this.timer);
-    this.stopListening?.();
-    if (recording) this.updateElapsedSeconds();
     this.press?.abort();
     this.press = undefined;
     this.recording = undefined;
@@ -155,7 +148,7 @@ export class VoiceInput {
   }
 }
 
-function discardShort(recording: VoiceRecording): void {
+function discardShort(recording: Pick<VoiceRecording, 'discard'>): void {
   recording.discard();
   showToast(t('voiceTooShort'));
 }
