@@ -9,7 +9,7 @@ import styles from './JumpToNewest.module.css';
  * Shows how many messages have arrived while the list was scrolled up. A tap scrolls to the newest message.
  */
 export const JumpToNewest = observer(function JumpToNewest({ chat }: { chat: ChatModel }) {
-  const { newBelowCount } = chat.readReceipts;
+  const { newBelowCount } = chat.scrolling;
   if (newBelowCount === 0) return null;
   return (
     <Pressable

@@ -85,7 +85,7 @@ function createScroller(chat: ChatModel, range: RenderedRange, list: HTMLElement
 }
 
 function reportPosition(chat: ChatModel, list: HTMLElement): void {
-  chat.readReceipts.onScrolled(isAtNewest(list));
+  chat.scrolling.onScrolled(isAtNewest(list));
 }
 
 /** The list is reversed: `scrollTop` is 0 at the newest message and negative above it. */

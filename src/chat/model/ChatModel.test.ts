@@ -142,9 +142,9 @@ describe('a scrolled-up chat with a new message below', () => {
     const chat = openChat(await world.startApp(ann));
     const showNewest = vi.fn();
     chat.scrolling.scroller = { showNewest, showMessage() {}, reportPosition() {} };
-    chat.readReceipts.onScrolled(false);
+    chat.scrolling.onScrolled(false);
     world.say(ben, ann, 'new');
-    await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(1));
+    await eventually(() => expect(chat.scrolling.newBelowCount).toBe(1));
     return { chat, showNewest };
   }
 

@@ -94,7 +94,13 @@ export class ChatModel implements OpenChat, PageController {
     this.safetyTip = new SafetyTip(context, this.messages);
     if (kind.hasPartner) this.partner = new ChatPartner(context);
     this.visibility = new ChatVisibility(context);
-    this.readReceipts = new ReadReceipts(context, this.messages, this.visibility, this.partner);
+    this.readReceipts = new ReadReceipts(
+      context,
+      this.messages,
+      this.visibility,
+      this.scrolling,
+      this.partner,
+    );
     this.authors = new MessageAuthors(context, this.messages, this.partner);
     this.composer = new Composer(context, this.authors, this.scrolling);
     const isSupportAccount = services.currentUser.profile.imUid === systemAccounts.support;
@@ -119,7 +125,7 @@ export class ChatModel implements OpenChat, PageController {
     im.notifier.onChatOpened(channel);
     // The list first shows the newest messages, and then scrolls to `clientMsgNo`. Until then, the newest
     // messages must not count as read.
-    if (this.page?.clientMsgNo) this.readReceipts.onScrolled(false);
+    if (this.page?.clientMsgNo) this.scrolling.onScrolled(false);
     return [
       services.device.lifecycle.whileVisible(() => void this.refreshPartner()),
       ...this.composer.draft.ready(),
@@ -135,7 +141,7 @@ export class ChatModel implements OpenChat, PageController {
     when(
       () => this.visibility.pageState === 'shown',
       () => {
-        if (this.readReceipts.newBelowCount > 0) this.scrolling.showNewest();
+        if (this.scrolling.newBelowCount > 0) this.scrolling.showNewest();
       },
       { signal: this.context.signal },
     );
@@ -183,7 +189,8 @@ export class ChatModel implements OpenChat, PageController {
 
   onNewMessages(messages: readonly MessageRecord[]): void {
     this.history.addNew(messages);
-    this.readReceipts.onNewMessages(messages);
+    const received = messages.filter((message) => !this.authors.isMine(message));
+    this.scrolling.countNew(received.length);
     if (messages.some((message) => message.status === MessageStatus.sending)) this.onOutgoingStored();
   }
 
@@ -232,7 +239,7 @@ export class ChatModel implements OpenChat, PageController {
     if (this.page?.clientMsgNo) void this.scrolling.showMessage(this.page.clientMsgNo);
     this.composer.voice?.resume().catch(this.context.services.reportError);
     try {
-      await Promise.all([this.readReceipts.markChatRead(), this.loadingPartner.run()]);
+      await Promise.all([this.readReceipts.moveUnreadCount(), this.loadingPartner.run()]);
     } catch (error) {
       this.context.services.reportError(error);
       if (this.context.signal.aborted) return;

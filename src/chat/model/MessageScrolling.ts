@@ -1,3 +1,4 @@
+import { makeAutoObservable } from 'mobx';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatHistory } from './ChatHistory';
@@ -11,8 +12,15 @@ export interface MessageScroller {
   reportPosition(): void;
 }
 
-/** Scrolls the message list of a chat. Loads older messages first if necessary. */
+/**
+ * The scroll position of a chat's message list. Can scroll to any message, and loads older messages first if
+ * necessary.
+ */
 export class MessageScrolling {
+  /** Whether the list is scrolled to the newest message. */
+  isAtNewest = true;
+  /** The number of messages from others that have arrived while the list was scrolled up. */
+  newBelowCount = 0;
   /** The list's scroller. Undefined while the list isn't rendered. */
   scroller?: MessageScroller;
 
@@ -20,7 +28,19 @@ export class MessageScrolling {
     private readonly context: ChatContext,
     private readonly messages: ChatMessages,
     private readonly history: ChatHistory,
-  ) {}
+  ) {
+    makeAutoObservable(this, { scroller: false }, { autoBind: true, deep: false });
+  }
+
+  onScrolled(isAtNewest: boolean): void {
+    this.isAtNewest = isAtNewest;
+    if (isAtNewest) this.newBelowCount = 0;
+  }
+
+  /** Call this when messages from others have arrived. */
+  countNew(count: number): void {
+    if (!this.isAtNewest) this.newBelowCount += count;
+  }
 
   showNewest(): void {
     this.scroller?.showNewest();

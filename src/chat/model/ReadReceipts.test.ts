@@ -30,7 +30,7 @@ function makeMemberWhoFollowsBen(): void {
 
 describe('ReadReceipts', () => {
   it.each<[string, setVisible: (chat: ChatModel, app: TestApp, isVisible: boolean) => void]>([
-    ['the user is scrolled up', ({ readReceipts }, _, isVisible) => readReceipts.onScrolled(isVisible)],
+    ['the user is scrolled up', ({ scrolling }, _, isVisible) => scrolling.onScrolled(isVisible)],
     ['another page covers the chat', ({ visibility }, _, isVisible) => visibility.onPageShown(isVisible)],
     ['the app is hidden', (_, app, isVisible) => app.enterState(isVisible ? 'resumed' : 'hidden')],
   ])('leaves messages unread while %s', async (_, setVisible) => {
@@ -99,13 +99,13 @@ describe('ReadReceipts', () => {
   it('counts new messages from others as unseen while the user is scrolled up', async () => {
     const chat = openChat(await world.startApp(ann));
     await eventually(() => expect(chat.history.hasLoadedAll).toBe(true));
-    chat.readReceipts.onScrolled(false);
+    chat.scrolling.onScrolled(false);
     for (const text of ['one', 'two']) world.say(ben, ann, text);
-    await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(2));
+    await eventually(() => expect(chat.scrolling.newBelowCount).toBe(2));
     await send(chat, 'mine');
-    expect(chat.readReceipts.newBelowCount).toBe(2);
-    chat.readReceipts.onScrolled(true);
-    expect(chat.readReceipts.newBelowCount).toBe(0);
+    expect(chat.scrolling.newBelowCount).toBe(2);
+    chat.scrolling.onScrolled(true);
+    expect(chat.scrolling.newBelowCount).toBe(0);
   });
 
   it('keeps newer messages unread when the chat opens at an older message', async () => {
@@ -119,10 +119,10 @@ describe('ReadReceipts', () => {
     await eventually(() => expect(app.im.totalUnread).toBe(2));
 
     const chat = openChat(app, ben.uid, personChat, clientMsgNo);
-    await eventually(() => expect(chat.readReceipts.newBelowCount).toBe(2));
+    await eventually(() => expect(chat.scrolling.newBelowCount).toBe(2));
     await waitForUnwantedEffects();
     expect(isReadOnServer(id)).toBe(false);
-    chat.readReceipts.onScrolled(true);
+    chat.scrolling.onScrolled(true);
     await eventually(() => expect(isReadOnServer(id)).toBe(true));
   });
 });

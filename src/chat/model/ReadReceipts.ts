@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx';
+import { makeAutoObservable, reaction } from 'mobx';
 import type { Disposer } from '@/app/navigation/Layer';
 import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import type { MessageRecord } from '@/im/client/store/records';
@@ -7,13 +7,10 @@ import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 import type { ChatPartner } from './ChatPartner';
 import type { ChatVisibility } from './ChatVisibility';
+import type { MessageScrolling } from './MessageScrolling';
 
-/** Tracks which messages the user has seen, marks them as read on all devices, and sends read receipts. */
+/** Marks the messages that the user has seen as read on all devices, and sends read receipts. */
 export class ReadReceipts {
-  /** Whether the list is scrolled to the newest message. */
-  private isAtNewest = true;
-  /** The number of messages from others that have arrived while the list was scrolled up. */
-  newBelowCount = 0;
   /** The `clientMsgNo` of the last message that was reported as read. */
   private lastReported = '';
   private isReporting = false;
@@ -22,6 +19,7 @@ export class ReadReceipts {
     private readonly context: ChatContext,
     private readonly messages: ChatMessages,
     private readonly visibility: ChatVisibility,
+    private readonly scrolling: MessageScrolling,
     private readonly partner?: ChatPartner,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
@@ -31,19 +29,9 @@ export class ReadReceipts {
   start(): Disposer {
     return reaction(
       () => this.newestSeen,
-      () => void this.report(),
+      () => void this.reportSeen(),
       { fireImmediately: true },
     );
-  }
-
-  onScrolled(isAtNewest: boolean): void {
-    this.isAtNewest = isAtNewest;
-    if (isAtNewest) this.newBelowCount = 0;
-  }
-
-  onNewMessages(messages: readonly MessageRecord[]): void {
-    const { imUid } = this.context.services.currentUser.profile;
-    if (!this.isAtNewest) this.newBelowCount += messages.filter(({ fromUid }) => fromUid !== imUid).length;
   }
 
   /**
@@ -51,39 +39,26 @@ export class ReadReceipts {
    * newest ones. If the chat is closed while it isn't on the screen, its messages stay unread.
    */
   close(): void {
-    if (this.visibility.isOnScreen && this.newestUnread) void this.clearUnread();
+    if (this.visibility.isOnScreen && this.newestUnread) void this.clearUnreadCount();
   }
 
   /**
-   * Clears the unread count when the chat opens. If the chat opens at an older message, the unread messages
-   * are added to `newBelowCount`.
+   * Clears the unread count in the list of chats. If this chat has opened at an older message, its button that
+   * scrolls to the newest message shows the count instead.
    */
-  async markChatRead(): Promise<void> {
-    if (!this.isAtNewest) {
-      const { im, channel } = this.context;
-      const { unreadCount = 0 } = (await im.conversations.getConversation(channel)) ?? {};
-      runInAction(() => {
-        if (!this.isAtNewest) this.newBelowCount += unreadCount;
-      });
+  async moveUnreadCount(): Promise<void> {
+    const { im, channel } = this.context;
+    if (!this.scrolling.isAtNewest) {
+      const conversation = await im.conversations.getConversation(channel);
+      this.scrolling.countNew(conversation?.unreadCount ?? 0);
     }
-    await this.clearUnread();
-  }
-
-  private clearUnread(): Promise<void> {
-    return this.context.im.markRead(this.context.channel, this.messages.newestSeq);
-  }
-
-  /** The newest message from others, unless it was already reported as read. */
-  private get newestUnread(): MessageRecord | undefined {
-    const { imUid } = this.context.services.currentUser.profile;
-    const newest = this.messages.findLast((message) => message.fromUid !== imUid);
-    return newest && !newest.extra.readed && newest.clientMsgNo !== this.lastReported ? newest : undefined;
+    await this.clearUnreadCount();
   }
 
   /** Whether the user would see a new message immediately. */
   get isWatched(): boolean {
     const areMessagesHidden = this.partner?.wantsVerification ?? false;
-    return this.visibility.isFullyShown && this.isAtNewest && !areMessagesHidden;
+    return this.visibility.isFullyShown && this.scrolling.isAtNewest && !areMessagesHidden;
   }
 
   /** The newest unread message that the user can see. */
@@ -93,27 +68,35 @@ export class ReadReceipts {
     return this.isWatched && isPartnerLoaded ? this.newestUnread : undefined;
   }
 
+  /** The newest message from others, unless it was already reported as read. */
+  private get newestUnread(): MessageRecord | undefined {
+    const { imUid } = this.context.services.currentUser.profile;
+    const newest = this.messages.findLast((message) => message.fromUid !== imUid);
+    return newest && !newest.extra.readed && newest.clientMsgNo !== this.lastReported ? newest : undefined;
+  }
+
   /** Reports only the newest message, because that marks all earlier ones as read, too. */
-  private async report(): Promise<void> {
+  private async reportSeen(): Promise<void> {
     if (this.isReporting) return;
     this.isReporting = true;
     try {
-      while (this.newestSeen) await this.reportMessage(this.newestSeen);
+      while (this.newestSeen) await this.report(this.newestSeen);
     } finally {
       this.isReporting = false;
     }
   }
 
-  private async reportMessage({ clientMsgNo, messageId }: MessageRecord): Promise<void> {
+  private async report({ clientMsgNo, messageId }: MessageRecord): Promise<void> {
+    const { im, channel, kind } = this.context;
     this.lastReported = clientMsgNo;
-    await this.clearUnread();
-    if (this.context.kind.hasPartner) await this.markMessageRead(messageId);
-  }
-
-  private async markMessageRead(messageId: string): Promise<void> {
-    const { im, channel } = this.context;
+    await this.clearUnreadCount();
+    if (!kind.hasPartner) return;
     void this.sendReceipt(messageId);
     await im.messages.saveMessageExtras([{ ...channel, messageId, readed: true }]);
+  }
+
+  private clearUnreadCount(): Promise<void> {
+    return this.context.im.markRead(this.context.channel, this.messages.newestSeq);
   }
 
   private async sendReceipt(messageId: string): Promise<void> {
