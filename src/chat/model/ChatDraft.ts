@@ -5,6 +5,7 @@ import { RichInputState } from '@/ui_kit/richtext/RichInputState';
 import { isBlank } from '@/ui_kit/text/isBlank';
 import { MAX_TEXT_LENGTH } from '../input/ChatInputTarget';
 import type { ChatContext } from './ChatContext';
+import { DraftStorage, type StoredDraft } from './DraftStorage';
 
 /** While the user types, the draft is saved at this interval. */
 const AUTOSAVE_DELAY_MS = 1000;
@@ -13,11 +14,6 @@ interface UnsentText {
   text: string;
   /** The message to which the user is replying. */
   quoted?: MessageRecord;
-}
-
-interface StoredDraft {
-  text: string;
-  quotedClientMsgNo?: string;
 }
 
 /**
@@ -34,10 +30,10 @@ export class ChatDraft {
   private queue: readonly UnsentText[] = [];
   /** Set while the stored draft hasn't been added to the input yet. */
   private restoring?: StoredDraft = undefined;
-  /** The draft that is currently in the database. Undefined until it is loaded. */
-  private stored?: StoredDraft = undefined;
+  private readonly storage: DraftStorage;
 
   constructor(private readonly context: ChatContext) {
+    this.storage = new DraftStorage(context);
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -52,12 +48,18 @@ export class ChatDraft {
   }
 
   /** Adds the stored draft to the input, before any text that the user has already typed. */
-  async restore(channel: ChannelRecord | undefined): Promise<void> {
-    if (this.stored) return;
-    const draft = storedDraftOf(channel);
-    this.stored = draft;
-    if (draft.text !== '') await this.putBeforeInput(draft);
-    await this.storeChanges();
+  restore(channel: ChannelRecord | undefined): void {
+    if (this.storage.isLoaded) return;
+    const draft = this.storage.load(channel);
+    if (draft.text === '') void this.save();
+    else void this.putBeforeInput(draft);
+  }
+
+  async save(): Promise<void> {
+    const { im, channel } = this.context;
+    // Restore the stored draft first, so that the new text is added to it instead of replacing it.
+    if (!this.storage.isLoaded && im.isStoreOpen()) this.restore(await im.channels.getChannel(channel));
+    await this.storage.save(this.current);
   }
 
   private async putBeforeInput(draft: StoredDraft): Promise<void> {
@@ -68,31 +70,7 @@ export class ChatDraft {
     await when(() => !this.input.isComposing);
     this.restoring = undefined;
     this.input.reset(draft.text + this.input.text);
-  }
-
-  async save(): Promise<void> {
-    const { im, channel } = this.context;
-    // The stored draft may not be loaded yet. Load it now, so that the new text is added to it instead of
-    // replacing it.
-    if (!this.stored && im.isStoreOpen()) void this.restore(await im.channels.getChannel(channel));
-    await this.storeChanges();
-  }
-
-  private async storeChanges(): Promise<void> {
-    const { im, channel } = this.context;
-    if (!this.stored || !im.isStoreOpen()) return;
-    const { text, quotedClientMsgNo } = this.current;
-    if (text === this.stored.text && quotedClientMsgNo === this.stored.quotedClientMsgNo) return;
-    this.stored = { text, quotedClientMsgNo };
-    // The draft is part of the channel's record, so create the record if it doesn't exist. Don't wait for
-    // that before saving the draft, because a chat that opens now must read the new draft.
-    await Promise.all([
-      im.channels.saveChannel(channel),
-      im.channels.updateChannelExtra(channel, {
-        draftText: text || null,
-        draftQuote: quotedClientMsgNo ?? null,
-      }),
-    ]);
+    await this.save();
   }
 
   /** Moves the text from the input to the queue, so that the user can already write the next message. */
@@ -158,12 +136,6 @@ export class ChatDraft {
       this.quoted ??= message;
     });
   }
-}
-
-function storedDraftOf(channel: ChannelRecord | undefined): StoredDraft {
-  const { draftText: text, draftQuote } = channel?.extra ?? {};
-  if (typeof text !== 'string') return { text: '' };
-  return { text, quotedClientMsgNo: typeof draftQuote === 'string' ? draftQuote : undefined };
 }
 
 /** Joins the messages, each on its own line. The result replies to the first quoted message. */
