@@ -21,8 +21,8 @@ import type { UserProfile } from './UserProfile';
  * visitors see blurred photos and can request access.
  */
 export class HomeAlbum {
-  /** Whether another page or a photo covers the user's page now. Undefined if nothing covers the page. */
-  private coveredBy?: 'page' | 'photo' = undefined;
+  /** Whether the visitor has opened another page above this one. A full-screen photo doesn't count. */
+  private hasLeft = false;
 
   constructor(
     private readonly services: Services,
@@ -63,8 +63,8 @@ export class HomeAlbum {
       body.type === AlbumUnlockedContent.type && fromUid === this.profile.person.imUid;
     const { newMessages } = imOf(this.services).events;
     return newMessages.add(`album of ${this.profile.person.userId}`, (messages) => {
-      // If another page covers this one, the check can wait until the visitor returns.
-      if (this.coveredBy !== 'page' && messages.some(isUnlocking)) this.checkAccess();
+      // If the visitor has left, the check can wait until they return.
+      if (!this.hasLeft && messages.some(isUnlocking)) this.checkAccess();
     });
   }
 
@@ -76,11 +76,11 @@ export class HomeAlbum {
    */
   onPageVisible(): Disposer {
     // If a link has led back to the page, the page is already fetching the profile.
-    if (this.coveredBy === 'page' && !this.profile.isVisiting) this.checkAccess();
-    this.coveredBy = undefined;
+    if (this.hasLeft && !this.profile.isVisiting) this.checkAccess();
+    this.hasLeft = false;
     return () => {
       const cover = navigator.openLayers.findLast(({ kind }) => kind === 'page' || kind === 'viewer');
-      this.coveredBy = cover?.kind === 'viewer' ? 'photo' : 'page';
+      this.hasLeft = cover?.kind !== 'viewer';
     };
   }
 
