@@ -3,7 +3,7 @@ import { untilReachable } from '@/api/client/untilReachable';
 import type { Services } from '@/app/services';
 import { sessionHook, sessionScoped } from '@/app/session/sessionScoped';
 import { persistedValueAt } from '@/app/stores/PersistedValue';
-import { type MutationQueue, mutationQueueOf } from '@/app/sync/MutationQueue';
+import { mutationQueueOf } from '@/app/sync/MutationQueue';
 import { photoKey } from '@/app/sync/photoKey';
 import type { SubmissionKind } from '@/app/sync/SubmissionKind';
 import { submissionsOf } from '@/app/sync/Submissions';
@@ -11,6 +11,7 @@ import { t } from '@/app/texts/texts';
 import { uploadImage } from '@/media/upload/uploadImage';
 import { showToast } from '@/ui_kit/feedback/overlay';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
+import { AlbumChanges } from './AlbumChanges';
 import { PhotoOrigins } from './PhotoOrigins';
 
 export interface AlbumPhoto {
@@ -22,12 +23,6 @@ export interface AlbumPhoto {
 }
 
 /**
- * The value of a pending change (an `albumPhoto` mutation) that removes a photo. If the change adds a photo,
- * the value is the photo's path on the server.
- */
-const REMOVED = '';
-
-/**
  * The private album of the signed-in user. `HomeAlbum` shows any user's album on their page. Each photo is
  * uploaded and saved separately, even after the page has been closed. The user can retry each failed photo.
  */
@@ -35,11 +30,11 @@ export class OwnAlbum {
   photos: readonly AlbumPhoto[] = [];
   private pendingRequests = 0;
   private readonly origins: PhotoOrigins;
-  private readonly mutationQueue: MutationQueue;
+  private readonly changes: AlbumChanges;
 
   constructor(private readonly services: Services) {
     this.origins = new PhotoOrigins(services);
-    this.mutationQueue = mutationQueueOf(services);
+    this.changes = new AlbumChanges(mutationQueueOf(services));
     const key = services.currentUser.unsentKey('album_photos');
     const notUploaded = persistedValueAt<string[]>(services, key, []);
     // Pending uploads continue automatically. The others have failed in an earlier run of the app.
@@ -51,7 +46,7 @@ export class OwnAlbum {
     }));
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
     reaction(() => this.notUploadedPictures, notUploaded.save, { equals: compareStructural });
-    this.mutationQueue.subscribe('albumPhoto', this.onPhotoSaved);
+    this.changes.onAdded(this.showAdded);
   }
 
   get isSaving(): boolean {
@@ -62,9 +57,8 @@ export class OwnAlbum {
   merge(serverPaths: readonly string[], requestedAt: number): void {
     const serverKeys = new Set(serverPaths.map(photoKey));
     const isInAlbum = (path: string) => {
-      const key = photoKey(path);
-      const userValue = this.mutationQueue.userValue('albumPhoto', key, { since: requestedAt });
-      return userValue === undefined ? serverKeys.has(key) : userValue !== REMOVED;
+      const latestChange = this.changes.latest(path, requestedAt);
+      return latestChange ? latestChange === 'added' : serverKeys.has(photoKey(path));
     };
     const onServer = serverPaths.filter(isInAlbum).map((path) => ({ picture: path, serverPath: path }));
     const onlyHere = this.photos.filter(
@@ -95,7 +89,7 @@ export class OwnAlbum {
     if (!this.photos.some((photo) => photo.picture === picture)) return;
     this.origins.add(serverPath, picture);
     this.patch(picture, { serverPath });
-    const isSaved = await this.save(serverPath, { isInAlbum: true });
+    const isSaved = await this.countPending(this.changes.add(serverPath));
     if (!isSaved) this.patch(picture, { serverPath: undefined, hasFailed: true });
   }
 
@@ -116,7 +110,7 @@ export class OwnAlbum {
       submissionsOf(this.services).forget(albumPhotoSubmission, picture);
       return;
     }
-    const isSaved = await this.save(serverPath, { isInAlbum: false });
+    const isSaved = await this.countPending(this.changes.remove(serverPath));
     if (isSaved) return;
     runInAction(() => {
       const others = this.photos.filter((photo) => photo.serverPath !== serverPath);
@@ -128,12 +122,9 @@ export class OwnAlbum {
     return this.photos.filter(({ serverPath }) => !serverPath).map(({ picture }) => picture);
   }
 
-  /**
-   * Adds a saved photo to the list if an earlier run of the app has uploaded it, so that the list doesn't
-   * contain it yet.
-   */
-  private onPhotoSaved(key: string, serverPath: string): void {
-    if (serverPath === REMOVED) return;
+  /** Shows an added photo, unless `add` has already done so. An earlier run of the app may have uploaded it. */
+  private showAdded(serverPath: string): void {
+    const key = photoKey(serverPath);
     const isShown = this.photos.some((photo) => photo.serverPath && photoKey(photo.serverPath) === key);
     if (!isShown) this.photos = [...this.photos, { picture: serverPath, serverPath }];
   }
@@ -149,12 +140,6 @@ export class OwnAlbum {
 
   private patch(picture: string, changes: Partial<AlbumPhoto>): void {
     this.photos = this.photos.map((photo) => (photo.picture === picture ? { ...photo, ...changes } : photo));
-  }
-
-  /** Adds an uploaded photo to the album on the server, or removes it. Resolves to false if that fails. */
-  private save(serverPath: string, { isInAlbum }: { isInAlbum: boolean }): Promise<boolean> {
-    const change = isInAlbum ? { from: REMOVED, to: serverPath } : { from: serverPath, to: REMOVED };
-    return this.countPending(this.mutationQueue.mutate('albumPhoto', photoKey(serverPath), change));
   }
 
   private async countPending<Result>(request: Promise<Result>): Promise<Result> {
