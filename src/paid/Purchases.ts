@@ -18,6 +18,14 @@ import { type PaymentMethod, paymentServices } from './paymentServices';
 const MAX_PENDING_MS = 25 * 60 * 60 * 1000;
 
 /**
+ * - `paid`: the server has confirmed the payment.
+ * - `pending`: the user may have paid, but the server hasn't confirmed it yet.
+ * - `unpaid`: the user can still pay.
+ * - `void`: the user can't pay any more.
+ */
+type OrderState = 'paid' | 'pending' | 'unpaid' | 'void';
+
+/**
  * Lets the user buy products, which the server delivers after the payment. Open orders are stored on the
  * phone, so that the app can prevent double payments even after a restart.
  */
@@ -31,11 +39,11 @@ export class Purchases {
   private readonly dialogs: PaidOrderDialogs;
   private readonly action: BlockingAction;
 
-  /** Repeats `refresh` until the server has answered for all orders. */
+  /** Checks the orders repeatedly until the server has answered for all of them. */
   private readonly polling = new SingleFlight(async () => {
     const backoff = new Backoff();
     do await backoff.wait();
-    while (!this.signal.aborted && (await this.refresh()).length > 0);
+    while (!this.signal.aborted && (await this.checkOrders()).length > 0);
   });
 
   constructor(
@@ -68,15 +76,19 @@ export class Purchases {
 
   /**
    * Asks the server which open orders are paid, and shows a dialog for each paid one. Returns the orders that
-   * are still pending. The app checks them again later.
+   * are still pending, and checks them again until none is left.
    */
   async refresh(): Promise<StoredOrder[]> {
-    const unconfirmed = this.orders.all.filter(({ paidBy }) => paidBy !== 'server');
-    const statuses = await Promise.all(unconfirmed.map((order) => this.refreshOrder(order)));
-    const pending = unconfirmed.filter((_, index) => statuses[index] === 'pending');
+    const pending = await this.checkOrders();
     if (pending.length > 0) this.polling.run().catch(this.services.reportError);
-    this.dialogs.showAll();
     return pending;
+  }
+
+  private async checkOrders(): Promise<StoredOrder[]> {
+    const unconfirmed = this.orders.all.filter(({ paidBy }) => paidBy !== 'server');
+    const states = await Promise.all(unconfirmed.map((order) => this.checkOrder(order)));
+    this.dialogs.showAll();
+    return unconfirmed.filter((_, index) => states[index] === 'pending');
   }
 
   /**
@@ -98,36 +110,34 @@ export class Purchases {
     return payment;
   }
 
-  /**
-   * Asks the server whether an order is paid, and stores the answer. The order is pending if the server
-   * doesn't answer, or if only the phone has reported the payment so far.
-   */
-  private async refreshOrder(order: StoredOrder): Promise<'paid' | 'unpaid' | 'pending'> {
-    const { number, at, paidBy } = order;
-    const answer = await fetchAnswer(order);
-    if (answer === 'none') return 'pending';
-    if (answer === 'paid') {
-      runInAction(() => this.lastPaidOrder.set(order));
-      // Removes the cached offer for new users, which is available only once.
-      void Product.removeCachedActivityList();
-      await this.orders.markPaid(number, 'server');
-      return 'paid';
-    }
-    const isProbablyPaid = paidBy === 'phone';
-    const hasExpired = serverNow() - at > MAX_PENDING_MS;
-    if (hasExpired || (answer === 'unknown order' && !isProbablyPaid)) {
-      await this.orders.remove(number);
-      return 'unpaid';
-    }
-    return isProbablyPaid ? 'pending' : 'unpaid';
+  private async checkOrder(order: StoredOrder): Promise<OrderState> {
+    const state = stateOf(order, await fetchAnswer(order));
+    if (state === 'paid') await this.onPaid(order);
+    if (state === 'void') await this.orders.remove(order.number);
+    return state;
+  }
+
+  private async onPaid(order: StoredOrder): Promise<void> {
+    runInAction(() => this.lastPaidOrder.set(order));
+    // Removes the cached offer for new users, which is available only once.
+    void Product.removeCachedActivityList();
+    await this.orders.markPaid(order.number, 'server');
   }
 }
 
+function stateOf({ at, paidBy }: StoredOrder, answer: Answer): OrderState {
+  if (answer === 'none') return 'pending';
+  if (answer === 'paid') return 'paid';
+  if (serverNow() - at > MAX_PENDING_MS) return 'void';
+  // The phone often reports a payment earlier than the server.
+  if (paidBy === 'phone') return 'pending';
+  return answer === 'unknown order' ? 'void' : 'unpaid';
+}
+
+type Answer = 'paid' | 'unpaid' | 'unknown order' | 'none';
+
 /** Asks the server about an order. Resolves to 'none' if the server doesn't answer. */
-async function fetchAnswer({
-  way,
-  number,
-}: StoredOrder): Promise<'paid' | 'unpaid' | 'unknown order' | 'none'> {
+async function fetchAnswer({ way, number }: StoredOrder): Promise<Answer> {
   let isMissing = false;
   const reply = await paymentServices[way].query(number, () => {
     isMissing = true;
