@@ -29,7 +29,7 @@ interface QuoteLineProps {
 export const QuoteLine = observer(function QuoteLine({ chat, message, quotedId }: QuoteLineProps) {
   const quoted = chat.messages.getByMessageId(quotedId) ?? message.quoted;
   useEffect(() => {
-    if (!quoted) void chat.history.fetchQuoted(message);
+    if (!quoted) void chat.quotedMessages.loadFor(message);
   }, [chat, message, quoted]);
   if (!quoted) return null;
   return (

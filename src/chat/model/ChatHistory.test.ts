@@ -122,20 +122,20 @@ describe('ChatHistory', () => {
     syncMsg.mockRestore();
     await eventually(() => expect(textsOf(chat)).toEqual(['before', ...missed]));
   });
+});
 
-  it('loads the quoted message of a reply when the network returns', async () => {
-    const reportOnline = stubNetworkEvents();
-    const question = 'who brings the tent?';
-    const { id } = world.say(ben, ann, question).message!;
-    const { app, chat } = await openLongChat();
-    app.network.fault = 'offline';
-    const reply = { rootMid: '', messageId: `${id}`, messageSeq: 1, fromUid: ben.uid, fromName: '' };
-    const answer = { ...TextContent.create({ text: 'I do' }), reply };
-    await app.im.messages.sendMessage(answer, { channelId: ben.uid, channelType: ChannelType.person });
-    await chat.history.fetchQuoted(chat.messages.newest!);
-    expect(chat.messages.newest!.quoted).toBeUndefined();
-    app.network.repair();
-    reportOnline();
-    await eventually(() => expect(chat.messages.newest!.quoted?.body).toMatchObject({ text: question }));
-  });
+it('a chat loads the quoted message of a reply when the network returns', async () => {
+  const reportOnline = stubNetworkEvents();
+  const question = 'who brings the tent?';
+  const { id } = world.say(ben, ann, question).message!;
+  const { app, chat } = await openLongChat();
+  app.network.fault = 'offline';
+  const reply = { rootMid: '', messageId: `${id}`, messageSeq: 1, fromUid: ben.uid, fromName: '' };
+  const answer = { ...TextContent.create({ text: 'I do' }), reply };
+  await app.im.messages.sendMessage(answer, { channelId: ben.uid, channelType: ChannelType.person });
+  await chat.quotedMessages.loadFor(chat.messages.newest!);
+  expect(chat.messages.newest!.quoted).toBeUndefined();
+  app.network.repair();
+  reportOnline();
+  await eventually(() => expect(chat.messages.newest!.quoted?.body).toMatchObject({ text: question }));
 });

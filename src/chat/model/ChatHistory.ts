@@ -2,7 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx';
 import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { SingleFlight } from '@/app/SingleFlight';
 import { hasPageFailed } from '@/im/client/messages/MessageManager';
-import { type MessageRecord, orderSeqOf } from '@/im/client/store/records';
+import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';
 import { HistoryGaps } from './HistoryGaps';
@@ -19,8 +19,6 @@ export class ChatHistory {
   hasLoadedAll = false;
   private readonly loading = new SingleFlight((size?: number) => this.loadPage(size));
   private readonly gaps: HistoryGaps;
-  /** The `clientMsgNo` of replies whose quoted message was already requested. */
-  private readonly requestedQuotes = new Set<string>();
 
   constructor(
     private readonly context: ChatContext,
@@ -45,27 +43,6 @@ export class ChatHistory {
       await this.loadMore(SEARCH_PAGE_SIZE);
     }
     return find();
-  }
-
-  /** Loads the message that a reply quotes, if the phone doesn't have it yet. */
-  async fetchQuoted(message: MessageRecord): Promise<void> {
-    const { im, channel, signal } = this.context;
-    const { clientMsgNo, body } = message;
-    const orderSeq = orderSeqOf(body.reply?.messageSeq ?? 0);
-    if (orderSeq === 0 || this.requestedQuotes.has(clientMsgNo) || signal.aborted) return;
-    this.requestedQuotes.add(clientMsgNo);
-    const from = { orderSeq, isInclusive: true, size: 1 };
-    const page = await im.messages.syncChannelMessages(channel, from);
-    const isServerUnreachable = !page.isComplete || hasPageFailed(page);
-    const reply = await im.messages.getWithClientMsgNo(clientMsgNo);
-    if (reply?.quoted) {
-      this.messages.replace(reply);
-    } else if (isServerUnreachable) {
-      retryOnReconnect(() => {
-        this.requestedQuotes.delete(clientMsgNo);
-        void this.fetchQuoted(message);
-      });
-    }
   }
 
   /** Adds new messages, and loads any earlier messages that the phone has missed. */

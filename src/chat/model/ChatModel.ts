@@ -30,6 +30,7 @@ import { MessageActions } from './MessageActions';
 import { MessageAuthors } from './MessageAuthors';
 import { MessageScrolling } from './MessageScrolling';
 import { PartnerRequests } from './PartnerRequests';
+import { QuotedMessages } from './QuotedMessages';
 import { ReadReceipts } from './ReadReceipts';
 import { SafetyTip } from './SafetyTip';
 import { TakeOver } from './TakeOver';
@@ -52,6 +53,7 @@ export type PersonChat = ChatModel & { readonly partner: ChatPartner };
 export class ChatModel implements OpenChat, PageController {
   readonly messages = new ChatMessages();
   readonly history: ChatHistory;
+  readonly quotedMessages: QuotedMessages;
   readonly scrolling: MessageScrolling;
   readonly composer: Composer;
   readonly authors: MessageAuthors;
@@ -90,6 +92,7 @@ export class ChatModel implements OpenChat, PageController {
     const context = { services, im: imOf(services), kind, channel, signal };
     this.context = context;
     this.history = new ChatHistory(context, this.messages);
+    this.quotedMessages = new QuotedMessages(context, this.messages);
     this.scrolling = new MessageScrolling(context, this.messages, this.history);
     this.safetyTip = new SafetyTip(context, this.messages);
     if (kind.hasPartner) this.partner = new ChatPartner(context);
