@@ -6,6 +6,7 @@ import { VoiceContent } from '@/im/contents';
 import { showConfirmDialog } from '@/ui_kit/dialogs/showConfirmDialog';
 import { showAndReportError } from '@/ui_kit/feedback/showAndReportError';
 import type { MessageSender } from '../input/MessageSender';
+import { UnsentVoices } from './UnsentVoices';
 
 /** A finished recording. */
 export interface Voice {
@@ -15,29 +16,27 @@ export interface Voice {
   localPath?: LocalPath;
 }
 
-interface StoredVoice {
-  timeTrad: number;
-  localPath: LocalPath;
-}
-
 /** Sends recordings. After an interruption or a failure, the user decides what happens to the recording. */
 export class VoiceSender {
   /** Aborted when the user logs out. The next user must not be asked about this user's recordings. */
   private readonly session: AbortSignal;
+  private readonly unsent: UnsentVoices;
 
   constructor(
     private readonly services: Services,
     private readonly sender: MessageSender,
-    /** Storage key of the recordings that the user has neither sent nor discarded yet. */
-    private readonly unsentKey: UnsentKey,
+    unsentKey: UnsentKey,
   ) {
     this.session = services.currentUser.session.signal;
+    this.unsent = new UnsentVoices(services.store, unsentKey);
   }
 
   /** Sends a recording. If that fails, asks the user whether to send it again. */
   async send(voice: Voice): Promise<void> {
     const saved = await this.save(voice);
-    if (await this.trySend(saved)) await this.forgetUnsent(saved);
+    const { seconds: timeTrad, localPath } = saved;
+    const isSent = localPath && (await this.sender.sendContent(VoiceContent.create({ timeTrad, localPath })));
+    if (isSent) await this.unsent.remove(localPath);
     else await this.ask(saved);
   }
 
@@ -48,7 +47,7 @@ export class VoiceSender {
 
   /** Asks again whether to send the stored recordings, if the app was closed before the user answered. */
   async resume(): Promise<void> {
-    for (const { timeTrad: seconds, localPath } of this.unsent) {
+    for (const { timeTrad: seconds, localPath } of this.unsent.all) {
       const sound = await this.services.device.files.find(localPath);
       if (sound) await this.ask({ seconds, localPath, sound });
     }
@@ -56,40 +55,18 @@ export class VoiceSender {
 
   /** The recording stays stored until it is sent or discarded. */
   private async ask(voice: Voice): Promise<void> {
-    this.storeUnsent(voice);
-    const title = `${t('voice')} ${voice.seconds}''`;
+    const { seconds, localPath } = voice;
+    if (localPath) this.unsent.add({ timeTrad: seconds, localPath });
+    const title = `${t('voice')} ${seconds}''`;
     // Not dismissible: tapping a notification must not discard the recording.
     const question = { title, confirmText: t('send'), barrierDismissible: false };
     const wantsToSend = !this.session.aborted && (await showConfirmDialog(question));
     // If the user has logged out, the recording stays stored until they log in again.
     if (this.session.aborted) return;
     if (wantsToSend) return this.send(voice);
-    if (voice.localPath) await this.services.device.files.remove(voice.localPath);
-    await this.forgetUnsent(voice);
-  }
-
-  private get unsent(): readonly StoredVoice[] {
-    // Earlier versions of the app stored a single recording instead of a list.
-    return [this.services.store.readJson<StoredVoice | StoredVoice[]>(this.unsentKey, [])].flat();
-  }
-
-  private storeUnsent({ seconds, localPath }: Voice): void {
-    if (!localPath || this.unsent.some((stored) => stored.localPath === localPath)) return;
-    const unsent: StoredVoice[] = [...this.unsent, { timeTrad: seconds, localPath }];
-    void this.services.store.setString(this.unsentKey, JSON.stringify(unsent));
-  }
-
-  private async forgetUnsent({ localPath }: Voice): Promise<void> {
-    const { store } = this.services;
-    const others = this.unsent.filter((stored) => stored.localPath !== localPath);
-    if (others.length > 0) await store.setString(this.unsentKey, JSON.stringify(others));
-    else await store.remove(this.unsentKey);
-  }
-
-  /** Resolves to false if the recording isn't saved on the phone, or if it can't be sent. */
-  private async trySend({ seconds, localPath }: Voice): Promise<boolean> {
-    if (!localPath) return false;
-    return this.sender.sendContent(VoiceContent.create({ timeTrad: seconds, localPath }));
+    if (!localPath) return;
+    await this.services.device.files.remove(localPath);
+    await this.unsent.remove(localPath);
   }
 
   /**
