@@ -14,7 +14,7 @@ import type { ConnectionHooks } from './ConnectionHooks';
 import { type ConnectionInfo, ConnectionStatus } from './ConnectionStatus';
 import { loadDeviceId } from './loadDeviceId';
 import { errorType, logFailure } from './logFailure';
-import { Network, type NetworkCheck } from './Network';
+import { Network, type NetworkCheck, type NetworkState } from './Network';
 import { ReceiveQueue } from './ReceiveQueue';
 import { Reconnect } from './Reconnect';
 import { SendQueue } from './SendQueue';
@@ -25,9 +25,16 @@ import { syncWithRetries } from './syncWithRetries';
  */
 const MAX_BACKGROUND_MS = 30_000;
 
-/** While the app is `paused` in the background, the client doesn't reconnect if the connection is lost. */
-type AppState = 'foreground' | 'background' | 'paused';
-type ReactionToLoss = 'reconnect' | 'wait for network' | 'give up';
+type AppState =
+  | 'foreground'
+  /**
+   * The app has just returned to the foreground. The client neither connects nor sends until it knows whether
+   * the phone is still on the same network.
+   */
+  | 'returning'
+  | 'background'
+  /** The app is in the background, and the client doesn't reconnect if the connection is lost. */
+  | 'paused';
 
 /**
  * Maintains the IM connection of the signed-in account, and reconnects after a loss or a change of network.
@@ -38,11 +45,10 @@ export class ConnectionManager implements AttemptListener {
    * Increases whenever a connection is closed, so that asynchronous work can tell if its connection is gone.
    */
   generation = 0;
+  /** The current connection, which may still be opening. */
   private attempt?: ConnectionAttempt;
   private appState: AppState = 'foreground';
   private backgroundSince = 0;
-  /** The network check that runs when the app returns to the foreground. Undefined at other times. */
-  private returnCheck?: Promise<readonly NetworkKind[]>;
   private readonly network: Network;
   private readonly sendQueue: SendQueue;
   private readonly receiveQueue: ReceiveQueue;
@@ -54,7 +60,7 @@ export class ConnectionManager implements AttemptListener {
     private readonly hooks: ConnectionHooks,
   ) {
     this.network = new Network(ports);
-    this.sendQueue = new SendQueue(ports, hooks, () => this.handleLoss(this.attempt, 'sendack_timeout'));
+    this.sendQueue = new SendQueue(ports, hooks, () => this.onLost(this.attempt, 'sendack_timeout'));
     this.receiveQueue = new ReceiveQueue(hooks, ports.log);
     this.reconnect = new Reconnect(ports, () => void this.connect());
     this.statusChanged = new Listeners(ports.log, 'Connection status listener');
@@ -65,7 +71,7 @@ export class ConnectionManager implements AttemptListener {
   }
 
   isSessionReady(): boolean {
-    return this.attempt?.isReady() === true && !this.returnCheck;
+    return this.attempt?.isReady() === true && !this.isReturning;
   }
 
   notifyStatus(status: ConnectionStatus, reasonCode?: number): void {
@@ -80,7 +86,7 @@ export class ConnectionManager implements AttemptListener {
     if (this.isPaused || !(address || addressProvider)) return;
     this.network.startChecks(() => this.checkNetwork());
     if (this.attempt && !this.attempt.isCurrent()) this.tearDown();
-    if (this.attempt || this.returnCheck) return;
+    if (this.attempt || this.isReturning) return;
 
     this.reconnect.cancel();
     const attempt = new ConnectionAttempt(this.generation, this.options, this.ports, this);
@@ -90,7 +96,7 @@ export class ConnectionManager implements AttemptListener {
     try {
       await this.open(attempt);
     } catch (error) {
-      this.handleLoss(attempt, `connect_error:${errorType(error)}`);
+      this.onLost(attempt, `connect_error:${errorType(error)}`);
     }
   }
 
@@ -112,9 +118,7 @@ export class ConnectionManager implements AttemptListener {
    * only with `keepConnection`.
    */
   setBackground(background: boolean, { keepConnection = false } = {}): void {
-    const wasInBackground = this.appState !== 'foreground';
-    if (background === wasInBackground) return;
-    this.returnCheck = undefined;
+    if (background === this.isInBackground) return;
     if (background) this.onBackground(keepConnection ? 'background' : 'paused');
     else this.onForeground();
   }
@@ -132,6 +136,8 @@ export class ConnectionManager implements AttemptListener {
     this.sendQueue.cancel(shouldCancel);
   }
 
+  // Events of the current connection
+
   onAccepted(attempt: ConnectionAttempt): void {
     this.reconnect.onSuccess();
     this.notifyStatus(ConnectionStatus.connected, ACCEPTED);
@@ -141,12 +147,22 @@ export class ConnectionManager implements AttemptListener {
     void syncWithRetries(attempt, () => this.syncConversations(attempt), this.ports);
   }
 
+  /** Doesn't reconnect, because the server would reject the same token again. */
   onRejected(attempt: ConnectionAttempt, reasonCode: number): void {
-    this.handleLoss(attempt, 'handshake_rejected', 'give up', reasonCode);
+    if (!attempt.isCurrent()) return;
+    this.ports.log.debug(`IM login rejected: ${reasonCode}`);
+    this.stop();
+    this.notifyStatus(ConnectionStatus.lost, reasonCode);
+    this.sendQueue.failExhausted();
   }
 
-  onLost(attempt: ConnectionAttempt, reason: string): void {
-    this.handleLoss(attempt, reason);
+  onLost(attempt: ConnectionAttempt | undefined, reason: string): void {
+    if (!attempt?.isCurrent()) return;
+    this.ports.log.debug(`IM transport lost: ${reason}, generation=${attempt.generation}`);
+    this.tearDown();
+    this.scheduleReconnect();
+    this.notifyStatus(this.isOffline ? ConnectionStatus.offline : ConnectionStatus.lost);
+    this.sendQueue.failExhausted();
   }
 
   onMessages(attempt: ConnectionAttempt, packets: RecvPacket[]): void {
@@ -162,14 +178,72 @@ export class ConnectionManager implements AttemptListener {
     }
   }
 
+  /** Logs out because the server has ended the session. */
+  private async onKicked(reasonCode: number): Promise<void> {
+    await logFailure(this.ports.log, 'IM logout failed: ', () => this.disconnect({ isLogout: true }));
+    this.notifyStatus(ConnectionStatus.kicked, reasonCode);
+  }
+
+  // Opening and closing connections
+
+  private async open(attempt: ConnectionAttempt): Promise<void> {
+    this.updateNetwork(await attempt.whileCurrent(this.network.query()), 'immediate');
+    if (this.isOffline) return;
+    const { address, addressProvider } = this.options();
+    const target = addressProvider ? await attempt.whileCurrent(addressProvider()) : address;
+    const deviceId = await attempt.whileCurrent(loadDeviceId(attempt.uid, this.ports));
+    await attempt.open(target, deviceId);
+  }
+
+  private async syncConversations(attempt: ConnectionAttempt): Promise<void> {
+    await this.hooks.syncConversations(() => {
+      if (attempt.isCurrent()) this.notifyStatus(ConnectionStatus.synced);
+    });
+  }
+
   /** Sends the pending messages now if the client is connected, and otherwise as soon as it is. */
   private flushOrConnect(): void {
     if (this.isSessionReady()) void this.sendQueue.flush(this.attempt!);
     else void this.connect();
   }
 
+  private scheduleReconnect(): void {
+    if (!this.isPaused && !this.isOffline) this.reconnect.schedule();
+  }
+
+  private replaceConnection(): void {
+    this.tearDown();
+    void this.connect();
+  }
+
+  private tearDown(): void {
+    this.generation++;
+    this.attempt?.close();
+    this.attempt = undefined;
+    this.sendQueue.onDisconnected();
+    // The next connection checks the network itself.
+    if (this.isReturning) this.appState = 'foreground';
+  }
+
+  /** Disconnects until `connect` is called again. */
+  private stop(): void {
+    this.network.stopChecks();
+    this.reconnect.cancel();
+    this.tearDown();
+  }
+
+  // The app's state
+
   private get isPaused(): boolean {
     return this.appState === 'paused';
+  }
+
+  private get isReturning(): boolean {
+    return this.appState === 'returning';
+  }
+
+  private get isInBackground(): boolean {
+    return this.appState === 'background' || this.appState === 'paused';
   }
 
   private onBackground(state: 'background' | 'paused'): void {
@@ -188,141 +262,66 @@ export class ConnectionManager implements AttemptListener {
     const { uid, token } = this.options();
     if (!uid || !token) return;
     this.network.startChecks(() => this.checkNetwork());
-    void this.checkNetworkAfterReturn();
+    void this.resume();
   }
 
+  /** Keeps the connection if the phone is still on the same network. Otherwise, reconnects. */
+  private async resume(): Promise<void> {
+    this.appState = 'returning';
+    const kinds = await this.queryNetwork();
+    // The user may have left the app again.
+    if (!this.isReturning) return;
+    this.appState = 'foreground';
+    const state = kinds ? this.updateNetwork(kinds, 'immediate') : 'switched';
+    if (state === 'switched') this.replaceConnection();
+    else if (state === 'unchanged') this.flushOrConnect();
+  }
+
+  /** Messages time out only while the user waits for them and the phone can send them. */
   private updateSendTimeouts(): void {
-    this.sendQueue.setTimeoutsRunning(this.appState === 'foreground' && !this.isOffline);
+    this.sendQueue.setTimeoutsRunning(!this.isInBackground && !this.isOffline);
   }
 
-  private async open(attempt: ConnectionAttempt): Promise<void> {
-    this.applyNetwork(await attempt.whileCurrent(this.network.query()), 'immediate');
-    if (this.isOffline) return this.handleLoss(attempt, 'no_network', 'wait for network');
-    const { address, addressProvider } = this.options();
-    const target = addressProvider ? await attempt.whileCurrent(addressProvider()) : address;
-    const deviceId = await attempt.whileCurrent(loadDeviceId(attempt.uid, this.ports));
-    await attempt.open(target, deviceId);
-  }
+  // The phone's network
 
-  private async syncConversations(attempt: ConnectionAttempt): Promise<void> {
-    await this.hooks.syncConversations(() => {
-      if (attempt.isCurrent()) this.notifyStatus(ConnectionStatus.synced);
-    });
-  }
-
-  /** Logs out because the server has ended the session. */
-  private async onKicked(reasonCode: number): Promise<void> {
-    await logFailure(this.ports.log, 'IM logout failed: ', () => this.disconnect({ isLogout: true }));
-    this.notifyStatus(ConnectionStatus.kicked, reasonCode);
-  }
-
-  private handleLoss(
-    attempt: ConnectionAttempt | undefined,
-    reason: string,
-    reaction: ReactionToLoss = 'reconnect',
-    reasonCode?: number,
-  ): void {
-    if (!attempt?.isCurrent()) return;
-    this.ports.log.debug(`IM transport lost: ${reason}, generation=${attempt.generation}`);
-    if (reaction === 'give up') this.stop();
-    else this.tearDown();
-    if (reaction === 'reconnect') this.scheduleReconnect();
-    const status = reaction === 'wait for network' ? ConnectionStatus.offline : ConnectionStatus.lost;
-    this.notifyStatus(status, reasonCode);
-    this.sendQueue.failExhausted();
-  }
-
-  private tearDown(): void {
-    this.generation++;
-    this.returnCheck = undefined;
-    this.attempt?.close();
-    this.attempt = undefined;
-    this.sendQueue.onDisconnected();
-  }
-
-  private replaceConnection(): void {
-    this.tearDown();
-    void this.connect();
-  }
-
-  /** Disconnects until `connect` is called again. */
-  private stop(): void {
-    this.network.stopChecks();
-    this.reconnect.cancel();
-    this.tearDown();
-  }
-
-  private scheduleReconnect(): void {
-    if (this.network.areChecksRunning && !this.isPaused && !this.isOffline) this.reconnect.schedule();
-  }
-
+  /** Runs every second while the client should be connected. */
   private async checkNetwork(): Promise<void> {
-    if (this.isPaused || this.returnCheck) return;
+    if (this.isPaused || this.isReturning) return;
     const { generation } = this;
-    try {
-      const kinds = await this.network.query();
-      if (generation === this.generation && !this.isPaused) this.onNetworkChecked(kinds);
-    } catch (error) {
-      this.ports.log.debug(`Network check failed: ${errorType(error)}`);
-    }
+    const kinds = await this.queryNetwork();
+    if (kinds && generation === this.generation && !this.isPaused) this.onNetworkChecked(kinds);
   }
 
   private onNetworkChecked(kinds: readonly NetworkKind[]): void {
-    this.applyNetwork(kinds, 'regular');
-    if (this.isOffline) {
-      this.handleLoss(this.attempt, 'network_offline', 'wait for network');
-      this.reconnect.cancel();
-    } else if (this.network.hasSettled) {
-      this.network.clearChange();
-      const isConnecting = this.attempt && !this.attempt.isReady();
-      if (!isConnecting) this.replaceConnection();
-    } else if (!this.network.hasChanged && !this.attempt) {
-      this.scheduleReconnect();
+    const state = this.updateNetwork(kinds, 'regular');
+    const isConnecting = this.attempt && !this.attempt.isReady();
+    if (state === 'switching') this.reconnect.cancel();
+    else if (state === 'switched' && !isConnecting) this.replaceConnection();
+    else if (state === 'unchanged' && !this.attempt) this.scheduleReconnect();
+  }
+
+  /** Returns undefined if the phone doesn't tell which networks it uses. */
+  private async queryNetwork(): Promise<readonly NetworkKind[] | undefined> {
+    try {
+      return await this.network.query();
+    } catch (error) {
+      this.ports.log.debug(`Network check failed: ${errorType(error)}`);
+      return undefined;
     }
   }
 
-  private applyNetwork(kinds: readonly NetworkKind[], check: NetworkCheck): void {
+  /** Closes the connection if the phone is offline. The caller reacts to all other changes. */
+  private updateNetwork(kinds: readonly NetworkKind[], check: NetworkCheck): NetworkState {
     const wasOffline = this.isOffline;
-    this.network.apply(kinds, check);
-    if (this.network.hasChanged) this.reconnect.cancel();
+    const state = this.network.update(kinds, check);
     this.updateSendTimeouts();
-    if (this.isOffline === wasOffline) return;
-    if (wasOffline) {
-      this.notifyStatus(this.isSessionReady() ? ConnectionStatus.connected : ConnectionStatus.connecting);
-    } else if (!this.attempt) {
-      this.notifyStatus(ConnectionStatus.offline);
+    if (state === 'offline') {
+      this.reconnect.cancel();
+      if (this.attempt) this.onLost(this.attempt, 'no_network');
+      else if (!wasOffline) this.notifyStatus(ConnectionStatus.offline);
+    } else if (wasOffline) {
+      this.notifyStatus(ConnectionStatus.connecting);
     }
-  }
-
-  /**
-   * When the app returns to the foreground, keeps the connection if the phone is still on the same network.
-   * Otherwise, reconnects.
-   */
-  private async checkNetworkAfterReturn(): Promise<void> {
-    const check = this.network.query();
-    this.returnCheck = check;
-    const kinds = await check.catch((error) => {
-      this.ports.log.debug(`Foreground network check failed: ${errorType(error)}`);
-    });
-    const isOutdated = this.returnCheck !== check;
-    if (isOutdated) return;
-    this.returnCheck = undefined;
-    if (kinds) this.resumeOnNetwork(kinds);
-    else this.replaceConnection();
-  }
-
-  private resumeOnNetwork(kinds: readonly NetworkKind[]): void {
-    const { kinds: kindsBefore, hasChanged: hadChanged } = this.network;
-    const { generation } = this;
-    this.applyNetwork(kinds, 'immediate');
-    if (generation !== this.generation || this.appState !== 'foreground') return;
-    if (this.isOffline) {
-      if (this.attempt) this.handleLoss(this.attempt, 'foreground_offline', 'wait for network');
-      else this.notifyStatus(ConnectionStatus.offline);
-      return;
-    }
-    const isOnOldNetwork = hadChanged || this.network.kinds !== kindsBefore;
-    if (this.attempt && isOnOldNetwork) this.tearDown();
-    this.flushOrConnect();
+    return state;
   }
 }

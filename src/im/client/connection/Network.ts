@@ -15,6 +15,14 @@ const SETTLE_MS = 3_000;
  */
 export type NetworkCheck = 'regular' | 'immediate';
 
+export type NetworkState =
+  | 'offline'
+  /** The phone has just joined another network, and may leave it again in a moment. */
+  | 'switching'
+  /** The phone has joined another network since the last check. Connections on the old one no longer work. */
+  | 'switched'
+  | 'unchanged';
+
 /** Tracks which network the phone uses, and detects when it changes. */
 export class Network {
   isOffline = false;
@@ -22,11 +30,11 @@ export class Network {
    * The types of the current networks, sorted and joined into one string for comparison. Empty before the
    * first check.
    */
-  kinds = '';
+  private kinds = '';
   /** The number of consecutive checks without a network. */
   private offlineChecks = 0;
-  /** When the phone switched to its current network, if the connection still uses the previous one. */
-  private changedAt?: number;
+  /** When the phone joined its current network. Undefined once `update` has returned `switched`. */
+  private joinedAt?: number;
   private checkTimer?: Timer;
   private isChecking = false;
 
@@ -50,23 +58,23 @@ export class Network {
     this.checkTimer = undefined;
   }
 
-  get areChecksRunning(): boolean {
-    return this.checkTimer !== undefined;
-  }
-
-  /** Asks the phone for its current networks. Pass the result to `apply`, unless it is outdated by then. */
+  /** Asks the phone for its current networks. Pass the result to `update`, unless it is outdated by then. */
   query(): Promise<readonly NetworkKind[]> {
     return withTimeout(this.ports.clock, QUERY_TIMEOUT_MS, this.ports.networkKinds());
   }
 
-  apply(kinds: readonly NetworkKind[], check: NetworkCheck): void {
-    if (hasNetwork(kinds)) this.onNetwork([...kinds].sort().join(), check);
+  update(kinds: readonly NetworkKind[], check: NetworkCheck): NetworkState {
+    if (hasNetwork(kinds)) this.onNetwork([...kinds].sort().join());
     else this.onNoNetwork(check);
+    if (this.isOffline) return 'offline';
+    if (this.joinedAt === undefined) return 'unchanged';
+    if (check === 'regular' && !this.hasSettled(this.joinedAt)) return 'switching';
+    this.joinedAt = undefined;
+    return 'switched';
   }
 
-  private onNetwork(kinds: string, check: NetworkCheck): void {
-    if (check === 'immediate') this.changedAt = undefined;
-    else if (this.kinds && this.kinds !== kinds) this.changedAt = this.ports.clock.now();
+  private onNetwork(kinds: string): void {
+    if (this.kinds && this.kinds !== kinds) this.joinedAt = this.ports.clock.now();
     this.kinds = kinds;
     this.offlineChecks = 0;
     this.isOffline = false;
@@ -77,25 +85,13 @@ export class Network {
     const mayBeInterruption = check === 'regular' && this.offlineChecks === 1;
     if (mayBeInterruption) return;
     this.isOffline = true;
-    this.clearChange();
+    this.joinedAt = undefined;
     this.kinds = 'none';
   }
 
-  /** Whether the network has changed while the connection still uses the previous one. */
-  get hasChanged(): boolean {
-    return this.changedAt !== undefined;
-  }
-
-  /** Whether the network has changed and then stayed the same for `SETTLE_MS`. */
-  get hasSettled(): boolean {
-    if (this.changedAt === undefined) return false;
+  private hasSettled(joinedAt: number): boolean {
     // Phones often adjust their clock when they join a network, so the difference can be negative. Use its
     // absolute value.
-    return Math.abs(this.ports.clock.now() - this.changedAt) >= SETTLE_MS;
-  }
-
-  /** Call this when the connection is replaced by one on the new network. */
-  clearChange(): void {
-    this.changedAt = undefined;
+    return Math.abs(this.ports.clock.now() - joinedAt) >= SETTLE_MS;
   }
 }
