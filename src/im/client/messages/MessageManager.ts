@@ -175,9 +175,9 @@ export class MessageManager {
   /** Deletes a message from this phone. If the message hasn't been sent yet, cancels sending it. */
   async deleteWithClientMsgNo(clientMsgNo: string): Promise<void> {
     const { database, events } = this.context;
-    const wasLogged = this.outbox.cancel((message) => message.clientMsgNo === clientMsgNo);
+    const wasUnstored = this.outbox.cancel((message) => message.clientMsgNo === clientMsgNo);
     const deletion = await database.call('deleteMessage', clientMsgNo);
-    if (!deletion?.isDeleted && !wasLogged) return;
+    if (!deletion?.isDeleted && !wasUnstored) return;
     events.messageDeleted.notify(clientMsgNo);
     events.refreshConversation(deletion?.conversation);
   }

@@ -1,23 +1,16 @@
 import { isMediaContent, type MessageContent, searchText } from '@/im/contents';
-import { encodeForSending, encodeMessagePayload } from '@/im/contents/payload';
+import { encodeMessagePayload } from '@/im/contents/payload';
 import { errorType } from '../connection/logFailure';
 import { randomUuid } from '../randomUuid';
 import { emptyMessage } from '../store/messageFromServer';
 import { type ChannelKey, type MessageRecord, MessageStatus, MIN_SENDING_ORDER_SEQ } from '../store/records';
 import type { StorePort } from '../store/StorePort';
-import { wait } from '../wait';
-import { FileUploads, UploadFailure } from './FileUploads';
+import { Deliveries } from './Deliveries';
 import type { Listeners } from './Listeners';
 import type { ManagerContext } from './ManagerContext';
-import { SendOrder, type Turn } from './SendOrder';
 import type { SendResults } from './SendResults';
-import { type LogEntry, WriteAheadLog } from './WriteAheadLog';
+import { type UnstoredMessage, UnstoredMessages } from './UnstoredMessages';
 
-/**
- * How long text messages wait for the upload of an earlier file. This is enough for photos and voice
- * messages.
- */
-const MAX_WAIT_FOR_FILE_MS = 5000;
 /** After a restart, the app doesn't send older messages automatically, because they may be outdated. */
 const MAX_AGE_SECONDS = 24 * 60 * 60;
 /**
@@ -35,52 +28,51 @@ export interface Sending {
   readonly handedOff: Promise<void>;
 }
 
-/** A message that hasn't been handed to the connection yet. */
-interface Delivery {
-  readonly message: MessageRecord;
-  readonly abortController: AbortController;
-}
-
 /**
- * Stores the messages that the user sends, uploads their files, and hands them to the connection in order.
+ * Stores the messages that the user sends, and delivers them. Messages that the user writes before the database
+ * is open are kept in `unstored`, until `resume` moves them to the database.
  */
 export class Outbox {
+  private readonly unstored: UnstoredMessages;
+  private readonly deliveries: Deliveries;
   private readonly resending = new Map<string, Promise<void>>();
-  private readonly log: WriteAheadLog;
+  /** The open database, after `resume` has moved the unstored messages there. */
+  private resumedStore?: StorePort;
   /**
-   * Set once the database contains all messages from the log. Until then, new messages are only added to the
-   * log.
+   * The `orderSeq` of the last message that was written before `resume`. This value is higher than any in the
+   * database, so that these messages come last in their chat.
    */
-  private readyStore?: StorePort;
-  /**
-   * The `orderSeq` of the last logged message. This value is higher than any in the database, so that logged
-   * messages come last in their chat.
-   */
-  private lastLoggedOrderSeq = 2 * MIN_SENDING_ORDER_SEQ + 1;
-  private readonly files: FileUploads;
-  private readonly deliveries = new Set<Delivery>();
-  private readonly order = new SendOrder();
+  private lastUnstoredOrderSeq = 2 * MIN_SENDING_ORDER_SEQ + 1;
 
   constructor(
     private readonly context: ManagerContext,
     private readonly results: SendResults,
   ) {
-    this.files = new FileUploads(context);
-    this.log = new WriteAheadLog(context.ports.preferences);
+    this.deliveries = new Deliveries(context, results);
+    this.unstored = new UnstoredMessages(context.ports.preferences);
   }
 
   /**
-   * Stores a message in the database, or in the log if the database isn't open yet. Then sends the message in
-   * the background, if necessary after a restart of the app.
+   * Stores a message, and delivers it in the background, if necessary after a restart of the app. With
+   * `wasDraft`, also deletes the chat's draft.
    */
   async send(content: MessageContent, channel: ChannelKey, wasDraft?: boolean): Promise<Sending> {
-    const { database, options } = this.context;
-    const { uid } = options();
-    if (uid === '') throw new Error('IM account is not ready');
-    const message = this.newMessage(content, channel, uid);
+    const { database, events, options } = this.context;
+    if (options().uid === '') throw new Error('IM account is not ready');
+    const message = this.newMessage(content, channel);
     const store = database.currentDb;
-    const isStoreReady = store !== undefined && store === this.readyStore;
-    return isStoreReady ? this.storeAndDeliver([message, wasDraft], store) : this.logUntilOpen(message);
+    if (!store || store !== this.resumedStore) {
+      this.keepUntilResume(message);
+      return { handedOff: Promise.resolve() };
+    }
+    const unstored = { message, wasDraft };
+    this.unstored.add(unstored);
+    try {
+      const saved = await this.save(unstored, store, events.messageStored);
+      return { handedOff: this.deliverInBackground(saved, store) };
+    } finally {
+      this.unstored.remove(message);
+    }
   }
 
   /**
@@ -92,30 +84,31 @@ export class Outbox {
     const { uid } = options();
     const store = database.currentDb;
     if (!store) return;
-    // Read the log again for each message, because the user can write and delete messages in the meantime.
-    for (let [entry] = this.log.entriesOf(uid); entry; [entry] = this.log.entriesOf(uid))
-      await this.storeLogged(entry, store);
+    // Read the list again for each message, because the user can write and delete messages in the meantime.
+    for (let next = this.unstored.oldest(uid); next; next = this.unstored.oldest(uid)) {
+      await this.moveToStore(next, store);
+    }
     // Don't `await` anything between the next two lines: a message that is sent in between would be delivered
     // twice.
-    this.readyStore = store;
+    this.resumedStore = store;
     const unsent = await store.call('failUnsent', this.now() - MAX_AGE_SECONDS);
-    for (const message of unsent) this.deliver(message, store).catch(this.logFailure);
+    for (const message of unsent) void this.deliverInBackground(message, store);
   }
 
   /**
-   * Cancels the messages for which `shouldCancel` returns true. Returns whether any of them was in the log.
+   * Cancels the messages for which `shouldCancel` returns true. Returns whether the database hadn't stored
+   * some of them yet.
    */
   cancel(shouldCancel: (message: MessageRecord) => boolean): boolean {
-    for (const { message, abortController } of this.deliveries) {
-      if (shouldCancel(message)) abortController.abort();
-    }
-    this.context.connection().cancelSends(shouldCancel);
-    return this.log.remove(shouldCancel, this.context.options().uid);
+    const { connection, options } = this.context;
+    this.deliveries.cancel(shouldCancel);
+    connection().cancelSends(shouldCancel);
+    return this.unstored.removeAll(options().uid, shouldCancel);
   }
 
   /** Call this on logout. Unsent messages stay stored until the account's next login. */
   stop(): void {
-    for (const { abortController } of this.deliveries) abortController.abort();
+    this.deliveries.cancel(() => true);
   }
 
   /** Sends a failed message again. If the message is already being sent again, returns the same promise. */
@@ -127,55 +120,43 @@ export class Outbox {
     return resending;
   }
 
-  private async storeAndDeliver(entry: LogEntry, store: StorePort): Promise<Sending> {
-    const [{ clientMsgNo, fromUid }] = entry;
-    this.log.add(entry);
-    try {
-      const stored = await this.store(entry, store, this.context.events.messageStored);
-      const handedOff = this.deliver(stored, store);
-      handedOff.catch(this.logFailure);
-      return { handedOff };
-    } finally {
-      this.log.remove((message) => message.clientMsgNo === clientMsgNo, fromUid);
-    }
-  }
-
-  /** Keeps a message in the log until the database is open and `resume` sends it. */
-  private logUntilOpen(message: MessageRecord): Sending {
+  private keepUntilResume(message: MessageRecord): void {
     // With `wasDraft`, storing the message would delete the chat's draft. Keep the draft in the database,
     // because the user hasn't seen it yet.
-    const wasDraft = false;
-    this.log.add([message, wasDraft]);
+    this.unstored.add({ message, wasDraft: false });
     // Keep this number odd. The multiples of `ORDER_SEQ_STEP`, which are even, belong to messages with a
     // sequence number from the server.
-    this.lastLoggedOrderSeq += 2;
-    this.context.events.messageStored.notify({ ...message, orderSeq: this.lastLoggedOrderSeq });
-    return { handedOff: Promise.resolve() };
+    this.lastUnstoredOrderSeq += 2;
+    this.context.events.messageStored.notify({ ...message, orderSeq: this.lastUnstoredOrderSeq });
   }
 
-  /** Moves a message from the log to the database. */
-  private async storeLogged(entry: LogEntry, store: StorePort): Promise<void> {
+  private async moveToStore(unstored: UnstoredMessage, store: StorePort): Promise<void> {
     const { database, events } = this.context;
-    const [{ clientMsgNo, fromUid }] = entry;
-    // Only log the error. Storing fails if the app was killed after the message was stored, but before it was
-    // removed from the log.
-    await this.store(entry, store, events.messageRefreshed).catch(this.logFailure);
+    // Only log the error. Saving fails if the app was killed after the message was saved, but before it was
+    // removed from the unstored messages.
+    await this.save(unstored, store, events.messageRefreshed).catch(this.logFailure);
     database.assertCurrent(store, 'message preparation');
-    this.log.remove((message) => message.clientMsgNo === clientMsgNo, fromUid);
+    this.unstored.remove(unstored.message);
   }
 
-  private async store(
-    [message, wasDraft]: LogEntry,
+  private async save(
+    { message, wasDraft }: UnstoredMessage,
     store: StorePort,
     listeners: Listeners<[MessageRecord]>,
   ): Promise<MessageRecord> {
     const { database, events } = this.context;
     const { assigned, conversation } = await store.call('storeOutgoing', message, wasDraft);
     database.assertCurrent(store, 'message preparation');
-    const stored = { ...message, ...assigned };
-    listeners.notify(stored);
+    const saved = { ...message, ...assigned };
+    listeners.notify(saved);
     events.refreshConversation(conversation);
-    return stored;
+    return saved;
+  }
+
+  private deliverInBackground(message: MessageRecord, store: StorePort): Promise<void> {
+    const delivery = this.deliveries.deliver(message, store);
+    delivery.catch(this.logFailure);
+    return delivery;
   }
 
   private async startResend({ clientMsgNo, fromUid, timestamp }: MessageRecord): Promise<void> {
@@ -193,8 +174,7 @@ export class Outbox {
     events.messageRefreshed.notify(message);
     events.refreshConversation(conversation);
     const needsNewUpload = this.now() - timestamp > MAX_UPLOAD_AGE_SECONDS;
-    const sending = needsNewUpload ? await this.forgetUpload(message, store) : message;
-    await this.deliver(sending, store);
+    await this.deliveries.deliver(needsNewUpload ? await this.forgetUpload(message, store) : message, store);
   }
 
   private async forgetUpload(message: MessageRecord, store: StorePort): Promise<MessageRecord> {
@@ -203,46 +183,21 @@ export class Outbox {
     return (await store.call('updateContent', clientMsgNo, { ...body, url: '' })) ?? message;
   }
 
-  private deliver(message: MessageRecord, store: StorePort): Promise<void> {
-    return this.order.add(
-      message,
-      (turn) => this.handOver(message, store, turn),
-      () => this.waitForFile(store),
-    );
-  }
-
-  private async waitForFile(store: StorePort): Promise<void> {
-    await this.files.untilConnected(store).catch(() => {});
-    await wait(this.context.ports.clock, MAX_WAIT_FOR_FILE_MS);
-  }
-
-  /**
-   * Uploads the message's files and hands the message to the connection. Both steps wait until it is the
-   * message's turn. Marks the message as failed if any of this fails while the database stays open.
-   */
-  private async handOver(message: MessageRecord, store: StorePort, turn: Turn): Promise<void> {
-    const abortController = new AbortController();
-    const delivery = { message, abortController };
-    const { signal } = abortController;
-    this.deliveries.add(delivery);
-    try {
-      await turn.upload;
-      const uploaded = await this.files.upload(message, store, signal);
-      await turn.handOver;
-      signal.throwIfAborted();
-      this.context.database.assertCurrent(store, 'message preparation');
-      // Encode the content again, because the stored payload contains the paths of local files.
-      this.context.connection().enqueueSend({ ...uploaded, content: encodeForSending(uploaded.body) });
-    } catch (error) {
-      if (signal.aborted) return;
-      const status = error instanceof UploadFailure ? error.status : MessageStatus.failed;
-      // If the database was reopened in the meantime, the user may already be sending the message again.
-      const isStoreOpen = this.context.database.currentDb === store;
-      if (isStoreOpen) await this.results.onSendResult({ ...message, status });
-      throw error;
-    } finally {
-      this.deliveries.delete(delivery);
-    }
+  private newMessage(content: MessageContent, { channelId, channelType }: ChannelKey): MessageRecord {
+    const { options, ports } = this.context;
+    return {
+      ...emptyMessage,
+      // In this protocol, ids that phones generate end with 5.
+      clientMsgNo: `${randomUuid(ports.randomBytes)}5`,
+      timestamp: this.now(),
+      fromUid: options().uid,
+      channelId,
+      channelType,
+      type: content.type,
+      content: encodeMessagePayload(content),
+      body: content,
+      searchableWord: searchText(content),
+    };
   }
 
   /** The current time in seconds. */
@@ -253,24 +208,4 @@ export class Outbox {
   private readonly logFailure = (error: unknown): void => {
     this.context.ports.log.error(`Sending failed: ${errorType(error)}`);
   };
-
-  private newMessage(
-    content: MessageContent,
-    { channelId, channelType }: ChannelKey,
-    uid: string,
-  ): MessageRecord {
-    return {
-      ...emptyMessage,
-      // In this protocol, ids that phones generate end with 5.
-      clientMsgNo: `${randomUuid(this.context.ports.randomBytes)}5`,
-      timestamp: this.now(),
-      fromUid: uid,
-      channelId,
-      channelType,
-      type: content.type,
-      content: encodeMessagePayload(content),
-      body: content,
-      searchableWord: searchText(content),
-    };
-  }
 }
