@@ -1,35 +1,33 @@
-import { create } from '@bufbuild/protobuf';
 import { autorun, observable, runInAction } from 'mobx';
 import { Backoff } from '@/api/client/Backoff';
 import { User } from '@/api/client/user';
-import {
-  type GetMetaByImUidsReply,
-  type UserMetaExtended,
-  UserMetaExtendedSchema,
-} from '@/api/schema/gen/user/v1/user_pb';
-import type { LocalCacheService } from '@/app/stores/LocalCacheService';
-import { FROM_CACHE } from '@/app/sync/logicalClock';
-import type { ChannelManager } from '@/im/client/messages/ChannelManager';
-import { ChannelType } from '@/im/client/store/records';
-import type { People } from '@/people/People';
-import type { Person } from '@/people/Person';
+import type { GetMetaByImUidsReply } from '@/api/schema/gen/user/v1/user_pb';
+import { CachedProfiles, type CachedProfilesContext } from './CachedProfiles';
 
 /** `loadSoon` waits this long, so that people from several calls are loaded with one request. */
 const BATCH_DELAY_MS = 1000;
 /**
  * The server returns at most 1000 people per request. With smaller batches, the first names arrive sooner.
  */
-const BATCH_SIZE = 500;
+const MAX_UIDS_PER_REQUEST = 500;
 
-interface ImUsersContext {
-  people: People;
-  cache: LocalCacheService;
-  channels: Pick<ChannelManager, 'saveChannels'>;
-  reportError(error: unknown): void;
+interface ImUsersContext extends CachedProfilesContext {
   /** Resolves with false if the user logs out in the meantime. */
   untilOnline(): Promise<boolean>;
-  /** Aborted when the user logs out. */
-  signal: AbortSignal;
+}
+
+/** People who are requested from the server together. */
+class Batch {
+  readonly uids = new Set<string>();
+  /** Resolves when the server has answered or the request has failed. */
+  readonly finished: Promise<void>;
+  finish = (): void => {};
+
+  constructor() {
+    this.finished = new Promise((resolve) => {
+      this.finish = resolve;
+    });
+  }
 }
 
 /**
@@ -38,24 +36,15 @@ interface ImUsersContext {
  * can load.
  */
 export class ImUsers {
-  /** People who were loaded from the cache or the server. Their changes are written to the cache. */
-  private readonly loaded = new Set<string>();
+  private readonly profiles: CachedProfiles;
   /** People who were requested from the server since the last `refresh`. */
   private readonly requested = observable.set<string>();
-  /** People to load with the next request. */
-  private readonly batch = new Set<string>();
-  /** Callbacks that resolve the promises of the callers waiting for the batch. */
-  private resolveCallers: (() => void)[] = [];
-  /** People whose changes haven't been written to the cache yet. */
-  private readonly unsaved = new Map<string, Person>();
+  private nextBatch = new Batch();
   private timer?: ReturnType<typeof setTimeout>;
   private readonly backoff = new Backoff();
-  private readonly stopListening: () => void;
 
   constructor(private readonly context: ImUsersContext) {
-    this.stopListening = context.people.subscribe((person) => {
-      if (this.loaded.has(person.imUid)) this.saveSoon(person);
-    });
+    this.profiles = new CachedProfiles(context);
   }
 
   /**
@@ -64,35 +53,24 @@ export class ImUsers {
    */
   async load(uids: readonly string[]): Promise<void> {
     const uncached = await this.restore(uids);
-    const fetched = this.addToBatch(uids, uncached);
+    const { finished } = this.addToBatch(uids, uncached);
     // Cached people can wait, so that they are refreshed with a single request.
-    if (uncached.length > 0) void this.flushUserRecordBatch();
-    else this.flushSoon();
-    await fetched;
+    if (uncached.length === 0) return this.fetchBatchSoon();
+    void this.fetchBatch();
+    await finished;
   }
 
   /** Like `load`, but debounced. Use this if there are many callers, such as the rows of a list. */
   async loadSoon(uids: readonly string[]): Promise<void> {
-    const fetched = this.addToBatch(uids, await this.restore(uids));
-    this.flushSoon();
-    await fetched;
+    const uncached = await this.restore(uids);
+    const { finished } = this.addToBatch(uids, uncached);
+    this.fetchBatchSoon();
+    if (uncached.length > 0) await finished;
   }
 
   /** Loads people only from the cache. Returns the uids of those who aren't cached. */
-  async restore(uids: readonly string[]): Promise<string[]> {
-    const unknown = [...new Set(uids)].filter((uid) => uid !== '' && !this.loaded.has(uid));
-    const { people, cache, signal } = this.context;
-    const cached = await Promise.all(unknown.map((uid) => cache.readImUser(uid)));
-    if (signal.aborted) return [];
-    runInAction(() => {
-      unknown.forEach((imUid, index) => {
-        const user = cached[index];
-        if (!user) return;
-        people.merge({ ...user, imUid }, FROM_CACHE);
-        this.loaded.add(imUid);
-      });
-    });
-    return unknown.filter((_, index) => !cached[index]);
+  restore(uids: readonly string[]): Promise<string[]> {
+    return this.profiles.restore(uids);
   }
 
   /** Loads the people on the screen, and loads them again after each `refresh`. Returns a disposer. */
@@ -108,60 +86,44 @@ export class ImUsers {
     runInAction(() => this.requested.clear());
   }
 
-  /**
-   * Call this after another request has loaded a person, so that the cache is updated when the person
-   * changes.
-   */
+  /** Call this after another request has loaded a person, so that the person is cached, too. */
   markLoaded(uid: string): void {
-    if (this.loaded.has(uid)) return;
-    this.loaded.add(uid);
-    this.saveSoon(this.context.people.getByImUid(uid));
+    this.profiles.add(uid);
   }
 
   /** Called when the user logs out. Resolves the promises of callers that are still waiting for people. */
   end(): void {
-    this.stopListening();
+    this.profiles.end();
     clearTimeout(this.timer);
-    for (const resolve of this.resolveCallers.splice(0)) resolve();
+    this.nextBatch.finish();
   }
 
-  /**
-   * Adds people to the batch, unless their data is up to date. Resolves when the people in `uncached` have
-   * been requested, even if the request has failed.
-   */
-  private async addToBatch(uids: readonly string[], uncached: readonly string[]): Promise<void> {
-    const outdated = uids.filter((uid) => this.loaded.has(uid) && !this.requested.has(uid));
-    for (const uid of [...outdated, ...uncached]) this.batch.add(uid);
-    if (uncached.length === 0) return;
-    await new Promise<void>((resolve) => {
-      this.resolveCallers.push(resolve);
-    });
+  /** Adds people to the next batch, except those who are cached and up to date. */
+  private addToBatch(uids: readonly string[], uncached: readonly string[]): Batch {
+    const outdated = uids.filter((uid) => this.profiles.has(uid) && !this.requested.has(uid));
+    for (const uid of [...outdated, ...uncached]) this.nextBatch.uids.add(uid);
+    return this.nextBatch;
   }
 
-  private flushSoon(): void {
+  private fetchBatchSoon(): void {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.flushUserRecordBatch(), BATCH_DELAY_MS);
+    this.timer = setTimeout(() => this.fetchBatch(), BATCH_DELAY_MS);
   }
 
-  /** Loads all people of the batch now. */
-  private async flushUserRecordBatch(): Promise<void> {
+  private async fetchBatch(): Promise<void> {
     clearTimeout(this.timer);
-    const resolveCallers = this.resolveCallers.splice(0);
-    const uids = [...this.batch];
-    this.batch.clear();
+    const batch = this.nextBatch;
+    this.nextBatch = new Batch();
+    const uids = [...batch.uids];
     runInAction(() => {
       for (const uid of uids) this.requested.add(uid);
     });
-    try {
-      const requests: Promise<void>[] = [];
-      for (let start = 0; start < uids.length; start += BATCH_SIZE) {
-        requests.push(this.fetch(uids.slice(start, start + BATCH_SIZE)));
-      }
-      await Promise.all(requests);
-    } catch (error) {
-      this.context.reportError(error);
+    const requests: Promise<void>[] = [];
+    for (let start = 0; start < uids.length; start += MAX_UIDS_PER_REQUEST) {
+      requests.push(this.fetch(uids.slice(start, start + MAX_UIDS_PER_REQUEST)));
     }
-    for (const resolve of resolveCallers) resolve();
+    await Promise.all(requests).catch(this.context.reportError);
+    batch.finish();
   }
 
   private async fetch(uids: string[]): Promise<void> {
@@ -183,41 +145,4 @@ export class ImUsers {
     await this.backoff.wait();
     if (!this.context.signal.aborted) await this.fetch(uids);
   }
-
-  /** Saves a changed profile. Profiles that change at the same time are saved together. */
-  private saveSoon(person: Person): void {
-    this.unsaved.set(person.imUid, person);
-    if (this.unsaved.size === 1) queueMicrotask(() => this.save().catch(this.context.reportError));
-  }
-
-  /** Writes changed profiles to the cache, and their names and pictures to the stored chats. */
-  private async save(): Promise<void> {
-    const people = [...this.unsaved.values()];
-    this.unsaved.clear();
-    if (this.context.signal.aborted) return;
-    await Promise.all([
-      this.context.cache.writeImUsers(new Map(people.map((person) => [person.imUid, recordOf(person)]))),
-      this.context.channels.saveChannels(
-        people.map(({ imUid, nickname, avatar, alias }) => ({
-          channelId: imUid,
-          channelType: ChannelType.person,
-          channelName: nickname,
-          channelRemark: alias,
-          avatar,
-        })),
-      ),
-    ]);
-  }
-}
-
-function recordOf(person: Person): UserMetaExtended {
-  const { alias, isMember, vipLevel } = person;
-  const hidesMembership = isMember && vipLevel === 0;
-  return create(UserMetaExtendedSchema, {
-    ...person,
-    remark: alias,
-    // `Person` doesn't contain the level of members who hide it. Any level above 0 marks them as members.
-    vipLevel: hidesMembership ? 1 : vipLevel,
-    showVip: !hidesMembership,
-  });
 }
