@@ -8,16 +8,12 @@ import type { ImClient } from '@/im/client/ImClient';
 import { ImOptions } from '@/im/client/ImOptions';
 
 type LoginState =
-  | 'idle'
-  | 'starting'
-  /** The server's address or the database isn't available. The login is retried when the gateway answers. */
-  | 'retrying'
+  | 'normal'
   /**
    * The server has refused the token, so the login fetches a new one. If the server also refuses the new
    * token, the login stops until `run` is called again.
    */
-  | 'renewing'
-  | 'connected'
+  | 'renewingToken'
   /** Another device uses the account. The app doesn't connect until the user takes the account back. */
   | 'otherDevice';
 
@@ -39,12 +35,11 @@ interface LoginHooks {
  * last known token.
  */
 export class ImLogin {
-  state: LoginState = 'idle';
+  state: LoginState = 'normal';
   private readonly starting = new SingleFlight(() => this.start());
-  private readonly retrying = new SingleFlight(() => this.retry());
   private readonly backoff = new Backoff();
-  /** The connection was lost and hasn't been restored yet. */
-  private isLost = false;
+  /** Whether the client has lost its connection and is trying to restore it. */
+  private isReconnecting = false;
 
   constructor(
     private readonly services: Services,
@@ -79,7 +74,7 @@ export class ImLogin {
   async reclaimSession(): Promise<boolean> {
     const { currentUser, device, reportError } = this.services;
     const { signal } = currentUser.session;
-    this.setState('starting');
+    this.setState('normal');
     const isReclaimed = await this.run();
     if (signal.aborted) return false;
     if (!isReclaimed) {
@@ -92,8 +87,8 @@ export class ImLogin {
   }
 
   onConnected(): void {
-    this.isLost = false;
-    this.setState('connected');
+    this.isReconnecting = false;
+    this.setState('normal');
   }
 
   /**
@@ -102,9 +97,9 @@ export class ImLogin {
    */
   async onLost(): Promise<void> {
     const { options } = this.client;
-    const isFirst = !this.isLost;
-    this.isLost = true;
-    if (isFirst || !this.hasUser || !options.address) return;
+    const hasReconnectFailed = this.isReconnecting;
+    this.isReconnecting = true;
+    if (!hasReconnectFailed || !this.hasUser || !options.address) return;
     const { signal } = this.services.currentUser.session;
     const info = await ImUser.getConnInfoNew().catch(this.services.reportError);
     if (!info || signal.aborted) return;
@@ -119,8 +114,8 @@ export class ImLogin {
   async onTokenRefused(): Promise<void> {
     const { store, currentUser } = this.services;
     await store.remove(currentUser.userKey('_im_token'));
-    if (this.state === 'renewing') return;
-    this.setState('renewing');
+    if (this.state === 'renewingToken') return;
+    this.setState('renewingToken');
     await this.run();
   }
 
@@ -128,27 +123,33 @@ export class ImLogin {
   async end(): Promise<void> {
     const { store, currentUser } = this.services;
     this.starting.forget();
-    this.retrying.forget();
-    this.setState('idle');
+    this.setState('normal');
     await store.remove(currentUser.userKey('_im_token'));
     await store.remove(currentUser.userKey('_im_tcp_addr'));
   }
 
   private async start(): Promise<boolean> {
-    const { signal } = this.services.currentUser.session;
-    const isStarted = await this.tryStart(signal);
+    const { currentUser } = this.services;
+    const { signal } = currentUser.session;
+    const isStoreOpen = await this.openAndConnect(signal);
     if (signal.aborted) return false;
-    if (!isStarted) this.hooks.onFailed();
+    if (!isStoreOpen) this.hooks.onFailed();
     const { uid, token, address } = this.options;
-    // A start succeeds as soon as the database is open, but the client can't connect without this data.
-    const canConnect = isStarted && uid !== '' && token !== '' && address !== '';
-    if (canConnect) this.backoff.reset();
-    else void this.retrying.run();
-    return isStarted;
+    const canConnect = uid !== '' && token !== '' && address !== '';
+    if (isStoreOpen && canConnect) {
+      this.backoff.reset();
+    } else if (currentUser.token && this.state !== 'otherDevice') {
+      this.setState('normal');
+      void this.backoff.retry(() => this.startAgain());
+    }
+    return isStoreOpen;
   }
 
-  /** Opens the database and connects. Returns whether the database is open. */
-  private async tryStart(signal: AbortSignal): Promise<boolean> {
+  /**
+   * Opens the database, and connects if the server's address and a token are known. Returns whether the database
+   * is open.
+   */
+  private async openAndConnect(signal: AbortSignal): Promise<boolean> {
     if (!this.hasUser) return false;
     if (this.state === 'otherDevice') {
       // Only show the stored chats, because connecting would log out the other device.
@@ -156,7 +157,6 @@ export class ImLogin {
       // Continue if the user has taken the account back in the meantime.
       if (this.state === 'otherDevice' || signal.aborted) return isOpen;
     }
-    if (this.state !== 'renewing' && this.state !== 'connected') this.setState('starting');
     // If the phone still has a token, open the database now, so that the user sees the stored chats before
     // the gateway answers.
     void this.hooks.openStore();
@@ -171,18 +171,12 @@ export class ImLogin {
     return true;
   }
 
-  /** Logs in again after a delay. Also loads the profile if the app doesn't know the user yet. */
-  private async retry(): Promise<void> {
+  /** Repeats a failed start. Also loads the profile if the app doesn't know the user yet. */
+  private async startAgain(): Promise<void> {
     const { currentUser, reportError } = this.services;
-    if (!currentUser.token || this.state === 'otherDevice') return;
-    this.setState('retrying');
-    await this.backoff.wait();
     if (!currentUser.token || currentUser.loggingOut) return;
     if (!currentUser.loggedIn) await currentUser.refreshCurrentUserIfSet().catch(reportError);
-    // Forget the current retry before calling `run`. Otherwise, `run` couldn't start a new retry if it fails
-    // immediately.
-    this.retrying.forget();
-    void this.run();
+    await this.run();
   }
 
   private connect(): void {
