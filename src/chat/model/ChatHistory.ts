@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx';
 import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { SingleFlight } from '@/app/SingleFlight';
-import { hasPageFailed } from '@/im/client/messages/MessageManager';
+import { hasPageFailed } from '@/im/client/messages/HistoryLoader';
 import type { MessageRecord } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';

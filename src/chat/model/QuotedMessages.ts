@@ -1,5 +1,5 @@
 import { retryOnReconnect } from '@/api/client/retryOnReconnect';
-import { hasPageFailed } from '@/im/client/messages/MessageManager';
+import { hasPageFailed } from '@/im/client/messages/HistoryLoader';
 import { type MessageRecord, orderSeqOf } from '@/im/client/store/records';
 import type { ChatContext } from './ChatContext';
 import type { ChatMessages } from './ChatMessages';

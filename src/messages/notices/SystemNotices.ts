@@ -1,6 +1,6 @@
 import type { Disposer, PageController } from '@/app/navigation/Layer';
 import type { Services } from '@/app/services';
-import { hasPageFailed } from '@/im/client/messages/MessageManager';
+import { hasPageFailed } from '@/im/client/messages/HistoryLoader';
 import { type ChannelKey, ChannelType, type MessageRecord } from '@/im/client/store/records';
 import type { ImController } from '@/im/service/ImController';
 import { imOf } from '@/im/service/imOf';

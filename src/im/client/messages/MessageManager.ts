@@ -1,9 +1,7 @@
 import type { MessageContent } from '@/im/contents';
-import { errorType, logFailure } from '../connection/logFailure';
-import { type HistoryPage, type HistoryRequest, type MessageRange, PAGE_SIZE } from '../store/History';
+import { logFailure } from '../connection/logFailure';
 import {
   type ChannelKey,
-  ChannelType,
   type ExtraChange,
   type MessageChanges,
   type MessageRecord,
@@ -12,36 +10,23 @@ import {
   orderSeqOf,
 } from '../store/records';
 import { ACCEPTED, type RecvPacket, type SendackPacket } from '../wire/packets';
+import { HistoryLoader, type MessagePage, type PageStart } from './HistoryLoader';
 import type { ManagerContext } from './ManagerContext';
 import { Outbox, type Sending } from './Outbox';
 import { SendResults } from './SendResults';
 
 const noChanges: MessageChanges = { messages: [], conversations: [] };
 
-const MAX_REQUESTS_PER_PAGE = 5;
-
-export interface MessagePage {
-  /** Oldest first. */
-  messages: MessageRecord[];
-  /** False when the chat has no more messages in this direction. */
-  hasMore: boolean;
-  /** False if some of the page's messages are missing, because the server couldn't be reached. */
-  isComplete: boolean;
-}
-
-/** Whether the page is empty only because the server couldn't be reached. */
-export const hasPageFailed = ({ messages, hasMore }: MessagePage) => hasMore && messages.length === 0;
-
 /** Sends, loads and changes the messages of the signed-in account. */
 export class MessageManager {
   private readonly results: SendResults;
   private readonly outbox: Outbox;
-  /** Increases whenever the user clears a chat, so that replies to earlier requests can be ignored. */
-  private clearings = 0;
+  private readonly history: HistoryLoader;
 
   constructor(private readonly context: ManagerContext) {
     this.results = new SendResults(context);
     this.outbox = new Outbox(context, this.results);
+    this.history = new HistoryLoader(context);
   }
 
   /**
@@ -72,32 +57,16 @@ export class MessageManager {
   }
 
   /**
-   * Returns a page of a chat's history. If messages are missing on this phone, first calls `showStored` with
-   * the stored messages up to the first gap, and then fetches the missing ones. If the server can't be
-   * reached, the page contains only stored messages.
+   * Returns a page of a chat's history, by default the newest one. If messages are missing on this phone, first
+   * calls `showStored` with the stored messages up to the first gap, and then fetches the missing ones. If the
+   * server can't be reached, the page contains only stored messages.
    */
-  async syncChannelMessages(
+  syncChannelMessages(
     channel: Pick<ChannelKey, 'channelId'> & Partial<ChannelKey>,
-    from: Partial<Pick<HistoryRequest, 'orderSeq' | 'isInclusive' | 'direction' | 'size'>> = {},
+    from?: PageStart,
     showStored?: (messages: readonly MessageRecord[]) => void,
   ): Promise<MessagePage> {
-    const { channelId, channelType = ChannelType.person } = channel;
-    const newestPage: HistoryRequest = {
-      channelId,
-      channelType,
-      orderSeq: 0,
-      isInclusive: false,
-      direction: 'older',
-    };
-    const request = { ...newestPage, ...from };
-    const stored = await this.readStoredPage(request);
-    if (stored.missing) showStored?.(messagesBefore(stored.missing, stored.messages));
-    const { messages, missing } = await this.fetchMissing(request, stored);
-    if (missing) {
-      const isComplete = messagesBefore(missing, messages).length === messages.length;
-      return { messages, hasMore: true, isComplete };
-    }
-    return { messages, hasMore: messages.length === (from.size ?? PAGE_SIZE), isComplete: true };
+    return this.history.load(channel, from, showStored);
   }
 
   getWithClientMsgNo(clientMsgNo: string): Promise<MessageRecord | undefined> {
@@ -195,7 +164,7 @@ export class MessageManager {
   async clearChannelMessages(channel: ChannelKey, newestSeq?: number): Promise<void> {
     const { database, events } = this.context;
     const { channelId, channelType } = channel;
-    this.clearings++;
+    this.history.repeatRequests();
     this.outbox.cancel((message) => message.channelId === channelId && message.channelType === channelType);
     const clearing = await database.call('clearChannelMessages', channel, newestSeq);
     if (!clearing?.isCleared) return;
@@ -231,56 +200,9 @@ export class MessageManager {
     return this.results.flushResultUpdates();
   }
 
-  private async readStoredPage(request: HistoryRequest): Promise<HistoryPage> {
-    return (await this.context.database.call('getHistoryPage', request)) ?? { messages: [] };
-  }
-
-  /** Fetches the page's missing messages. If a request fails, the page stays incomplete. */
-  private async fetchMissing(request: HistoryRequest, stored: HistoryPage): Promise<HistoryPage> {
-    let page = stored;
-    for (let requests = 0; page.missing && requests < MAX_REQUESTS_PER_PAGE; requests++) {
-      const { limit } = page.missing;
-      const fetchedCount = await this.fetch(page.missing);
-      // Read the page again even after a failure: the user may have deleted messages during the request.
-      page = await this.readStoredPage(request);
-      if (fetchedCount === undefined) return page;
-      const hasServerMore = fetchedCount >= limit;
-      if (!hasServerMore) return { messages: page.messages };
-    }
-    return page;
-  }
-
-  /** Fetches and stores messages. Returns the number of fetched messages, or undefined after a failure. */
-  private async fetch(range: MessageRange): Promise<number | undefined> {
-    const { api, database, events, ports } = this.context;
-    const { clearings } = this;
-    const store = database.currentDb;
-    try {
-      const reply = await api.syncChannelMessages(range);
-      // As in `syncMessageExtras`, a reply for the previous account isn't stored.
-      if (database.currentDb !== store) return undefined;
-      // If a chat was cleared during the request, the reply may still contain its messages, so repeat the
-      // request.
-      if (clearings !== this.clearings) return this.fetch(range);
-      if (!reply) return undefined;
-      const accepted = await database.call('saveHistory', reply);
-      for (const message of accepted ?? []) events.notifyAccepted(message);
-      return reply.length;
-    } catch (error) {
-      ports.log.error(`Channel sync failed: ${errorType(error)}`);
-      return undefined;
-    }
-  }
-
   private refresh({ messages, conversations }: MessageChanges = noChanges): readonly MessageRecord[] {
     for (const message of messages) this.context.events.messageRefreshed.notify(message);
     this.context.events.refreshConversations(conversations);
     return messages;
   }
-}
-
-/** Returns the messages that come before the missing range when the user scrolls in `direction`. */
-function messagesBefore({ start, direction }: MessageRange, messages: readonly MessageRecord[]) {
-  const gap = orderSeqOf(start);
-  return messages.filter(({ orderSeq }) => (direction === 'older' ? orderSeq > gap : orderSeq < gap));
 }
