@@ -279,7 +279,7 @@ export class ConnectionManager implements AttemptListener {
 
   /** Messages time out only while the user waits for them and the phone can send them. */
   private updateSendTimeouts(): void {
-    this.sendQueue.setTimeoutsRunning(!this.isInBackground && !this.isOffline);
+    this.sendQueue.setActive(!this.isInBackground && !this.isOffline);
   }
 
   // The phone's network

@@ -1,6 +1,7 @@
 import type { ImPorts, Timer } from '../ports';
 import type { MessageRecord } from '../store/records';
 import { MessageFlag, PacketType, type SendackPacket, type SendPacket } from '../wire/packets';
+import { ActiveTime } from './ActiveTime';
 import type { ConnectionAttempt } from './ConnectionAttempt';
 import type { ConnectionHooks } from './ConnectionHooks';
 import { logFailure } from './logFailure';
@@ -19,11 +20,6 @@ const MAX_AGE_MS = 60_000;
 /** If a written message isn't acknowledged within this time, the connection counts as broken. */
 const ACK_TIMEOUT_MS = 10_000;
 const TICK_MS = 250;
-/**
- * If more time than this has passed since the last tick, the phone was asleep, or its clock was changed. The
- * excess isn't added to the age of the messages.
- */
-const MAX_TICK_MS = 5_000;
 
 const MAX_SEQ = 0xffff_ffff;
 /**
@@ -32,16 +28,18 @@ const MAX_SEQ = 0xffff_ffff;
  */
 const MIN_TEMPORARY_SEQ = 0x8000_0000;
 
+/** `addedAt` and `writtenAt` are in `ActiveTime`. */
 interface PendingSend {
   readonly packet: SendPacket;
   readonly message: MessageRecord;
   readonly uid: string;
+  readonly addedAt: number;
   writesLeft: number;
-  /** True if the message was written to the current connection, but the server hasn't acknowledged it yet. */
-  isInFlight: boolean;
-  ageMs: number;
-  unansweredMs: number;
+  /** When the message was written to the current connection. Undefined if it still has to be written. */
+  writtenAt?: number;
 }
+
+const isInFlight = ({ writtenAt }: PendingSend) => writtenAt !== undefined;
 
 /**
  * Sends messages to the server, and writes them again after a reconnect if they weren't acknowledged. A
@@ -52,17 +50,17 @@ export class SendQueue {
   private nextTemporarySeq = MAX_SEQ;
   private flushingAttempt?: ConnectionAttempt;
   private ticker?: Timer;
-  private areTimeoutsRunning = true;
-  private lastTickAt = 0;
+  private readonly activeTime: ActiveTime;
 
   constructor(
     private readonly ports: ImPorts,
     private readonly hooks: ConnectionHooks,
     private readonly onAckTimeout: () => void,
-  ) {}
+  ) {
+    this.activeTime = new ActiveTime(ports.clock);
+  }
 
   add(message: MessageRecord, uid: string): void {
-    this.addElapsedTime();
     this.removeOtherAccounts(uid);
     if (this.has(message)) return;
     const hasRow = !(message.flags & MessageFlag.noPersist);
@@ -73,15 +71,7 @@ export class SendQueue {
     }
     if (this.pending.has(clientSeq)) throw new Error('Duplicate pending client sequence');
     const packet = toPacket(message, clientSeq);
-    const send = {
-      packet,
-      message,
-      uid,
-      writesLeft: MAX_WRITES,
-      isInFlight: false,
-      ageMs: 0,
-      unansweredMs: 0,
-    };
+    const send = { packet, message, uid, addedAt: this.activeTime.now(), writesLeft: MAX_WRITES };
     this.pending.set(clientSeq, send);
     this.ticker ??= this.ports.clock.setInterval(() => this.tick(), TICK_MS);
     const isSignedIn = uid !== '';
@@ -102,30 +92,27 @@ export class SendQueue {
 
   onSendack(packet: SendackPacket): void {
     const send = this.pending.get(packet.clientSeq);
-    if (!send?.isInFlight) return;
+    if (!send || !isInFlight(send)) return;
     this.remove(send);
     void logFailure(this.ports.log, 'ACK persistence failed: ', () =>
       this.hooks.onSendack(packet, send.message),
     );
   }
 
-  /**
-   * Starts or stops the timeouts of messages, which run only while the app is in the foreground and online.
-   */
-  setTimeoutsRunning(areRunning: boolean): void {
-    this.addElapsedTime();
-    this.areTimeoutsRunning = areRunning;
+  /** Messages time out only while the app is active: in the foreground and online. */
+  setActive(isActive: boolean): void {
+    this.activeTime.setRunning(isActive);
   }
 
   /** Call this after the connection was closed. Unacknowledged messages then wait for the next connection. */
   onDisconnected(): void {
-    for (const send of this.pending.values()) send.isInFlight = false;
+    for (const send of this.pending.values()) send.writtenAt = undefined;
   }
 
   /** Marks messages as failed if they were written three times without an ack. */
   failExhausted(): void {
     for (const send of [...this.pending.values()]) {
-      if (!send.isInFlight && send.writesLeft === 0) this.fail(send);
+      if (!isInFlight(send) && send.writesLeft === 0) this.fail(send);
     }
   }
 
@@ -136,7 +123,7 @@ export class SendQueue {
   cancel(shouldCancel: (message: MessageRecord) => boolean): void {
     for (const send of [...this.pending.values()]) {
       if (!shouldCancel(send.message)) continue;
-      if (send.isInFlight) send.writesLeft = 0;
+      if (isInFlight(send)) send.writesLeft = 0;
       else this.remove(send);
     }
   }
@@ -156,7 +143,7 @@ export class SendQueue {
     if (!attempt.isReady()) return undefined;
     let inFlightCount = 0;
     for (const send of this.pending.values()) {
-      if (!send.isInFlight) return send;
+      if (!isInFlight(send)) return send;
       if (++inFlightCount === MAX_IN_FLIGHT) return undefined;
     }
     return undefined;
@@ -167,8 +154,7 @@ export class SendQueue {
     try {
       const frame = attempt.encodeMessage(send.packet);
       send.writesLeft--;
-      send.isInFlight = true;
-      send.unansweredMs = 0;
+      send.writtenAt = this.activeTime.now();
       return frame;
     } catch {
       this.fail(send);
@@ -177,24 +163,15 @@ export class SendQueue {
   }
 
   private tick(): void {
-    this.addElapsedTime();
+    const now = this.activeTime.now();
     const sends = [...this.pending.values()];
     for (const send of sends) {
-      if (send.ageMs >= MAX_AGE_MS) this.fail(send);
+      if (now - send.addedAt >= MAX_AGE_MS) this.fail(send);
     }
-    const isAckMissing = sends.some((send) => send.isInFlight && send.unansweredMs >= ACK_TIMEOUT_MS);
+    const isAckMissing = sends.some(
+      ({ writtenAt }) => writtenAt !== undefined && now - writtenAt >= ACK_TIMEOUT_MS,
+    );
     if (isAckMissing) this.onAckTimeout();
-  }
-
-  private addElapsedTime(): void {
-    const now = this.ports.clock.now();
-    const passed = Math.min(Math.max(0, now - this.lastTickAt), MAX_TICK_MS);
-    this.lastTickAt = now;
-    if (!this.areTimeoutsRunning) return;
-    for (const send of this.pending.values()) {
-      send.ageMs += passed;
-      send.unansweredMs += passed;
-    }
   }
 
   private has(message: MessageRecord): boolean {
@@ -219,7 +196,7 @@ export class SendQueue {
   }
 
   private remove(send: PendingSend): void {
-    send.isInFlight = false;
+    send.writtenAt = undefined;
     this.pending.delete(send.packet.clientSeq);
     if (this.pending.size > 0) return;
     this.ports.clock.clearInterval(this.ticker);
