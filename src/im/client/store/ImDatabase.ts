@@ -2,9 +2,11 @@ import type { ImOptions } from '../ImOptions';
 import type { Preferences } from '../ports';
 import type { OpenStore, StoreArgs, StoreOperation, StorePort, StoreResult } from './StorePort';
 
-interface PendingOpen {
-  uid: string;
-  opened: Promise<boolean>;
+/** An account's database that is being opened. */
+interface Opening {
+  readonly uid: string;
+  /** Resolves with false if the account has logged out or changed in the meantime. */
+  readonly result: Promise<boolean>;
 }
 
 /**
@@ -12,11 +14,10 @@ interface PendingOpen {
  * other, so that the databases of two accounts are never open at the same time.
  */
 export class ImDatabase {
-  private store?: StorePort;
-  private storeUid = '';
-  /** Changes whenever a database is opened or closed, so that an outdated `open` can stop. */
-  private generation = 0;
-  private pending?: PendingOpen;
+  /** The open database. Its account may have logged out in the meantime. */
+  private opened?: { readonly uid: string; readonly store: StorePort };
+  /** Changes as soon as this database is no longer wanted, so that `open` can stop. */
+  private opening?: Opening;
   private lastStep: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -26,7 +27,7 @@ export class ImDatabase {
   ) {}
 
   get currentDb(): StorePort | undefined {
-    return this.storeUid === this.options().uid ? this.store : undefined;
+    return this.opened?.uid === this.options().uid ? this.opened.store : undefined;
   }
 
   get isOpenForCurrentUser(): boolean {
@@ -39,21 +40,18 @@ export class ImDatabase {
     if (uid === '') throw new Error('Cannot open IM database without an account');
     if (!/^[\w-]+$/.test(uid)) throw new Error('Cannot open IM database for an account with this id');
     if (this.isOpenForCurrentUser) return true;
-    if (this.pending?.uid === uid) return this.pending.opened;
-    const generation = ++this.generation;
-    const opened = this.enqueue(() => this.open(uid, generation));
-    const pending = { uid, opened };
-    this.pending = pending;
+    if (this.opening?.uid === uid) return this.opening.result;
+    const opening: Opening = { uid, result: this.enqueue(() => this.open(opening)) };
+    this.opening = opening;
     try {
-      return await opened;
+      return await opening.result;
     } finally {
-      if (this.pending === pending) this.pending = undefined;
+      if (this.opening === opening) this.opening = undefined;
     }
   }
 
   async closeImDatabase(): Promise<void> {
-    this.generation++;
-    this.pending = undefined;
+    this.opening = undefined;
     const store = this.release();
     await this.enqueue(async () => store?.close());
   }
@@ -84,8 +82,9 @@ export class ImDatabase {
     if (this.currentDb !== store) throw new Error(`IM account changed during ${work}`);
   }
 
-  private async open(uid: string, generation: number): Promise<boolean> {
-    const isOutdated = () => generation !== this.generation || uid !== this.options().uid;
+  private async open(opening: Opening): Promise<boolean> {
+    const { uid } = opening;
+    const isOutdated = () => opening !== this.opening || uid !== this.options().uid;
     if (isOutdated()) return false;
     await this.release()?.close();
     const versionKey = `sv_max_sql_version_${uid}`;
@@ -96,18 +95,16 @@ export class ImDatabase {
       await store.close();
       return false;
     }
-    this.store = store;
-    this.storeUid = uid;
+    this.opened = { uid, store };
     void store.closed.then(() => {
-      if (this.store === store) this.release();
+      if (this.opened?.store === store) this.release();
     });
     return true;
   }
 
   private release(): StorePort | undefined {
-    const { store } = this;
-    this.store = undefined;
-    this.storeUid = '';
+    const store = this.opened?.store;
+    this.opened = undefined;
     return store;
   }
 
