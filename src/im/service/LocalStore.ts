@@ -47,8 +47,8 @@ export class LocalStore {
   private async openDatabase(): Promise<boolean> {
     const { options, hasUser } = this.login;
     if (!hasUser) return false;
-    // Once the client has a uid, the user can send messages. The client keeps them elsewhere until the
-    // database is open.
+    // Once the client has a uid, the user can send messages. The client keeps them in the phone's preferences
+    // until the database is open.
     if (options.uid !== this.client.options.uid) this.client.options = new ImOptions(options.uid);
     if (!options.token) return false;
     try {
