@@ -183,6 +183,30 @@ it.each([
   expect((await readStore(page)).unread).toBe(2);
 });
 
+/** Deletes the database's files while they are open, as browsers do with private windows after a while. */
+async function deleteFiles(page: Page): Promise<void> {
+  const browser = await page.context().newCDPSession(page);
+  const { origin } = new URL(page.url());
+  await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'file_systems' });
+}
+
+it('new messages are stored in memory after the browser has deleted the database', async () => {
+  const { page, restart } = await openStorePage();
+  await receive(page, 1000);
+  // SQLite keeps the pages that it has read in memory. After a restart, it must read the files again.
+  await restart();
+  await untilReady(page);
+  await receive(page, 0);
+  await deleteFiles(page);
+  const unread = await page.evaluate(async () => {
+    const { openStore, packets } = window.messageStore;
+    await openStore!.call('search', 'message');
+    await openStore!.call('receive', packets(1001, 1002));
+    return openStore!.call('getUnreadCount');
+  });
+  expect(unread).toBe(2);
+});
+
 it('a page loses access to the message database when another page opens the database', async () => {
   const { page } = await openStorePage();
   await receive(page, 1);

@@ -45,9 +45,7 @@ export class DiskStore {
     try {
       return await writeToDisk(() => this.runNow(name, args));
     } catch (error) {
-      if (this.isDamaged(error)) this.replaceDamaged(error);
-      else if (this.isDiskUnusable(error)) this.continueInMemory(error);
-      else throw error;
+      this.replaceUnusable(error);
       return this.runNow(name, args);
     }
   }
@@ -69,6 +67,22 @@ export class DiskStore {
     } catch (error) {
       if (!this.isDamaged(error)) throw error;
       return this.replaceDamaged(error);
+    }
+  }
+
+  /** Replaces a database that can no longer be used. Rethrows errors that have another cause. */
+  private replaceUnusable(error: unknown): void {
+    if (this.isDiskUnusable(error)) this.continueInMemory(error);
+    else if (this.isDamaged(error)) this.replaceDamagedInUse(error);
+    else throw error;
+  }
+
+  private replaceDamagedInUse(reason: unknown): void {
+    try {
+      this.replaceDamaged(reason);
+    } catch (error) {
+      // If the browser has deleted the files, SQLite reads garbage from them and can't create new ones.
+      this.continueInMemory(error);
     }
   }
 
