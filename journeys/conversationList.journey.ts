@@ -5,6 +5,7 @@ import { User } from '@/api/schema/gen/im/v1/im_pb';
 import { gateway, newUser } from './support/backEnd';
 import { say } from './support/chatMessages';
 import { openMessages, rowOf } from './support/conversations';
+import { deleteFiles } from './support/deleteFiles';
 import { expectSameRowAfterRotation } from './support/expectSameRowAfterRotation';
 import { longTimeout } from './support/longTimeout';
 import { signedInPhone } from './support/signIn';
@@ -91,6 +92,19 @@ it('the conversation list still shows names and messages when the servers are un
   await openMessages(phone);
   await rowOf(page, bob).getByText('今晚一起吃饭吗？').waitFor();
   expect(await rowOf(page, bob).textContent()).toMatch(/^阿泽.*1$/);
+});
+
+it('the unread count includes all conversations after the browser has deleted the message database', async () => {
+  const [ann, bob, lin] = await Promise.all([newUser(), newUser(), newUser()]);
+  await say(bob, ann, '早');
+  const phone = await signedInPhone({}, ann);
+  const { page } = phone;
+  await openMessages(phone);
+  await rowOf(page, bob).getByText('早').waitFor(longTimeout);
+  await deleteFiles(page);
+  await say(lin, ann, '晚上好');
+  await rowOf(page, lin).getByText('晚上好').waitFor(longTimeout);
+  await expect.poll(() => page.getByTestId('tab_chat').innerText(), longTimeout).toContain('2');
 });
 
 it('a received message re-renders only one row of the conversation list', async () => {

@@ -7,7 +7,7 @@ import { ANN, liveMessage, ME, range } from '@/im/client/store/testRecords';
 const exposed = {
   /** Opens the account's database. */
   async open(onDiskFull?: () => void): Promise<StorePort> {
-    const { store } = await openWorkerStore(ME, 0, onDiskFull);
+    const { store } = await openWorkerStore(ME, 0, { onDiskFull });
     return store;
   },
   chat: { channelId: ANN, channelType: 1 },

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, it, vi } from 'vitest';
 import { startHost } from '../../host/hostForTests';
 import { buildTestPage } from '../support/buildTestPage';
+import { deleteFiles } from '../support/deleteFiles';
 import { fillWithMedia, isCached } from '../support/fillWithMedia';
 import { freezePage } from '../support/freezePage';
 import { killPage } from '../support/killPage';
@@ -182,13 +183,6 @@ it.each([
   await receive(page, 2);
   expect((await readStore(page)).unread).toBe(2);
 });
-
-/** Deletes the database's files while they are open, as browsers do with private windows after a while. */
-async function deleteFiles(page: Page): Promise<void> {
-  const browser = await page.context().newCDPSession(page);
-  const { origin } = new URL(page.url());
-  await browser.send('Storage.clearDataForOrigin', { origin, storageTypes: 'file_systems' });
-}
 
 it('new messages are stored in memory after the browser has deleted the database', async () => {
   const { page, restart } = await openStorePage();

@@ -22,10 +22,15 @@ export function imOf(services: Services, make = onThisPhone): ImController {
 
 export const useIm = () => imOf(useServices());
 
-const onThisPhone = (services: Services) =>
-  new ImController(services, phonePorts(services), async (...account) => {
+function onThisPhone(services: Services): ImController {
+  const im = new ImController(services, phonePorts(services), async (...account) => {
     // Download the worker's code first. Browsers request each module only once, so after a failed request,
     // the worker could never start.
     await fetchCode(storeCode);
-    return openWorkerStore(...account, () => showToast(t('phoneFull')));
+    return openWorkerStore(...account, {
+      onDiskFull: () => showToast(t('phoneFull')),
+      onReplaced: () => im.connection.syncAgain(),
+    });
   });
+  return im;
+}

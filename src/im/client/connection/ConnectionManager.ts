@@ -100,6 +100,11 @@ export class ConnectionManager implements AttemptListener {
     }
   }
 
+  /** Reconnects, because each new connection starts with a sync. */
+  syncAgain(): void {
+    if (this.isSessionReady()) this.replaceConnection();
+  }
+
   /**
    * Closes the connection. With `isLogout`, also marks unsent messages as failed and closes the account's
    * database.

@@ -4,6 +4,13 @@ import { SqlHandle } from './SqlHandle';
 import { StoreHost } from './StoreHost';
 import type { StoreOperation } from './StorePort';
 
+interface DiskStoreEvents {
+  /** From now on, the database exists only in memory. */
+  onInMemory(isDiskFull: boolean): void;
+  /** The database was replaced by an empty one while it was in use. */
+  onReplaced(): void;
+}
+
 /**
  * The message database of one account. If its file is damaged, it is replaced with an empty one. If the disk is
  * full or can't be used, an empty database in memory replaces it until the app is restarted. In both cases, the
@@ -18,8 +25,7 @@ export class DiskStore {
   constructor(
     private readonly uid: string,
     private readonly sqlite: Sqlite3Static,
-    /** Called when a database in memory replaces the one on disk. */
-    private readonly onInMemory: (isDiskFull: boolean) => void,
+    private readonly events: DiskStoreEvents,
   ) {}
 
   /** Returns the new schema version. */
@@ -46,6 +52,7 @@ export class DiskStore {
       return await writeToDisk(() => this.runNow(name, args));
     } catch (error) {
       this.replaceUnusable(error);
+      this.events.onReplaced();
       return this.runNow(name, args);
     }
   }
@@ -97,7 +104,7 @@ export class DiskStore {
     console.warn('The message database is stored only in memory:', reason);
     this.close();
     this.start(new SqlHandle(this.sqlite, new this.sqlite.oo1.DB(':memory:')), 0);
-    this.onInMemory(isQuotaExceeded(reason));
+    this.events.onInMemory(isQuotaExceeded(reason));
   }
 
   private get path(): string {

@@ -3,16 +3,23 @@ import type { Request, WorkerMessage } from './worker';
 
 const NOT_OPEN = 'IM database is not open';
 
-/**
- * Opens an account's database in a worker, so that queries don't block the page. If the disk is full, calls
- * `onDiskFull` and continues in memory: new messages are then lost when the app is closed.
- */
+interface StoreEvents {
+  /** From now on, messages are stored only in memory, so new ones are lost when the app is closed. */
+  onDiskFull?(): void;
+  /**
+   * The database couldn't be used any more and was replaced by an empty one. The chats must be loaded from the
+   * server again.
+   */
+  onReplaced?(): void;
+}
+
+/** Opens an account's database in a worker, so that queries don't block the page. */
 export async function openWorkerStore(
   uid: string,
   schemaVersion: number,
-  onDiskFull = () => {},
+  events: StoreEvents = {},
 ): Promise<OpenedStore> {
-  const store = new WorkerStore(onDiskFull);
+  const store = new WorkerStore(events);
   return { store, schemaVersion: await store.open(uid, schemaVersion) };
 }
 
@@ -35,7 +42,7 @@ class WorkerStore implements StorePort {
   private reopenRequest?: Request;
   private isOnDisk = true;
 
-  constructor(private readonly onDiskFull: () => void) {
+  constructor(private readonly events: StoreEvents) {
     this.closed = new Promise((resolve) => {
       this.resolveClosed = resolve;
     });
@@ -119,7 +126,10 @@ class WorkerStore implements StorePort {
         break;
       case 'inMemory':
         this.isOnDisk = false;
-        if (message.isDiskFull) this.onDiskFull();
+        if (message.isDiskFull) this.events.onDiskFull?.();
+        break;
+      case 'replaced':
+        this.events.onReplaced?.();
     }
   }
 

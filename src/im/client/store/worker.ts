@@ -21,7 +21,9 @@ export type WorkerMessage =
   /** The database is closed, and this worker can't open it again. */
   | { type: 'closed' }
   /** From now on, the database exists only in memory. */
-  | { type: 'inMemory'; isDiskFull: boolean };
+  | { type: 'inMemory'; isDiskFull: boolean }
+  /** The database was replaced by an empty one while it was in use. */
+  | { type: 'replaced' };
 
 /** How long to wait for the database's lock. A terminated worker may still hold the lock for a moment. */
 const LOCK_TIMEOUT_MS = 1500;
@@ -61,7 +63,10 @@ async function run(name: Request['name'], args: unknown[]): Promise<unknown> {
 async function open(uid: string, schemaVersion: number, isReopening = false): Promise<number> {
   await lockDatabase(`sv_${uid}`, isReopening);
   const sqlite = await sqlite3InitModule();
-  store = new DiskStore(uid, sqlite, (isDiskFull) => send({ type: 'inMemory', isDiskFull }));
+  store = new DiskStore(uid, sqlite, {
+    onInMemory: (isDiskFull) => send({ type: 'inMemory', isDiskFull }),
+    onReplaced: () => send({ type: 'replaced' }),
+  });
   return store.open(schemaVersion);
 }
 
