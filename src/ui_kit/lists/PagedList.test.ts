@@ -235,6 +235,13 @@ describe('PagedList.prependNew', () => {
     expect(list.items).toEqual(['d', 'c', 'b']);
   });
 
+  it('removes the last items if the server has deleted them', async () => {
+    const { list, answer } = await createLoadedList({ items: ['c', 'b', 'a'] });
+    void list.prependNew();
+    await answer({ items: ['d', 'c'] });
+    expect(list).toMatchObject({ items: ['d', 'c'], more: 'ended' });
+  });
+
   it('moves an item to the top without listing it twice', async () => {
     const { list, answer } = await createLoadedList({ items: ['e', 'd', 'c', 'b'], nextCursor: 2 });
     void list.prependNew();

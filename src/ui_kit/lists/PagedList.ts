@@ -204,7 +204,9 @@ export class PagedList<Item, Cursor = number> {
     // If the list had ended, use the new page's cursor. There may be more pages now, for example with posts
     // of a newly followed user.
     const needsNewCursor = itemsBelow.length === 0 && this.more === 'ended';
-    if (lastIndex >= 0 && !needsNewCursor) {
+    // The server has deleted all items below its last page.
+    const isLastPage = page.nextCursor === undefined;
+    if (lastIndex >= 0 && !needsNewCursor && !isLastPage) {
       this.received = [...page.items, ...itemsBelow];
       return;
     }
