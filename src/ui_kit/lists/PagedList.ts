@@ -28,23 +28,22 @@ const MAX_REFETCHED_PAGES = 10;
 
 export type MoreState = 'idle' | 'loading' | 'ended' | 'failed';
 
+/** The items that a list shows, and the cursor of the page after them. */
+interface Content<Item, Cursor> extends Page<Item, Cursor> {
+  /** The cache contains no cursor, so `loadMore` has to start with the first page. */
+  isCached?: boolean;
+}
+
 /**
  * A list that loads page by page. Responses to requests that were sent before the latest refresh are ignored.
  */
 export class PagedList<Item, Cursor = number> {
-  /** Whether the first page has arrived from the cache or the server. Until then, a skeleton is shown. */
-  loaded = false;
   /** Whether the latest refresh failed. If nothing is loaded yet, the list shows a retry button. */
   failed = false;
-  /**
-   * The state of the next page. This is also "loading" during a refresh, so that `loadMore` doesn't use the
-   * old cursor.
-   */
-  more: MoreState = 'idle';
-  private received: readonly Item[] = [];
-  private nextCursor?: Cursor;
-  /** False while only cached items are shown, because the cache contains no cursor. */
-  private isCursorKnown = false;
+  /** Undefined until the first page has arrived from the cache or the server. */
+  private content?: Content<Item, Cursor> = undefined;
+  /** This is also "loading" during a refresh, so that `loadMore` doesn't use the old cursor. */
+  private nextPage: Exclude<MoreState, 'ended'> = 'idle';
   /** Increases with every refresh. Responses to requests of an earlier generation are ignored. */
   private generation = 0;
   private firstPageRequest?: Promise<boolean> = undefined;
@@ -61,12 +60,31 @@ export class PagedList<Item, Cursor = number> {
     return select(this.received);
   }
 
+  /** Whether there is anything to show, even if it is an empty page. Until then, a skeleton is shown. */
+  get loaded(): boolean {
+    return this.content !== undefined;
+  }
+
+  /** The state of the next page. */
+  get more(): MoreState {
+    const isLastPageLoaded = this.isCursorKnown && this.content?.nextCursor === undefined;
+    return isLastPageLoaded ? 'ended' : this.nextPage;
+  }
+
   /**
    * Whether the list has no visible items. Stays false until the last page is loaded, because the next page
    * may contain visible items.
    */
   get empty(): boolean {
     return this.loaded && this.items.length === 0 && this.more === 'ended';
+  }
+
+  private get received(): readonly Item[] {
+    return this.content?.items ?? [];
+  }
+
+  private get isCursorKnown(): boolean {
+    return this.content !== undefined && !this.content.isCached;
   }
 
   /** Loads the first page, and shows the cached one until it arrives. */
@@ -80,9 +98,7 @@ export class PagedList<Item, Cursor = number> {
   async restore(): Promise<void> {
     const cached = await this.options.cached?.();
     runInAction(() => {
-      if (this.loaded || !cached?.length) return;
-      this.received = cached;
-      this.loaded = true;
+      if (!this.loaded && cached?.length) this.content = { items: cached, isCached: true };
     });
   }
 
@@ -102,25 +118,22 @@ export class PagedList<Item, Cursor = number> {
       items.length >= length || nextCursor === undefined;
     const page = await this.pages.fetchUntil(isComplete, MAX_REFETCHED_PAGES);
     if (!page || isComplete(page)) return page;
-    const itemsBelow = this.pages.without(this.received.slice(page.items.length), page.items);
-    return { items: [...page.items, ...itemsBelow], nextCursor: this.nextCursor };
+    const remaining = this.pages.without(this.received.slice(page.items.length), page.items);
+    return { items: [...page.items, ...remaining], nextCursor: this.content?.nextCursor };
   }
 
   private replace(response: Promise<Page<Item, Cursor> | undefined>): Promise<boolean> {
     this.generation++;
-    // Keep the state "ended" during a refresh. Otherwise, the footer or the placeholder would flicker.
-    if (this.more !== 'ended') this.more = 'loading';
+    this.nextPage = 'loading';
     return this.applyFirstPage(response, (page) => {
       if (page) this.show(page);
-      else this.more = this.isCursorKnown ? this.idleOrEnded : 'failed';
+      else this.nextPage = this.isCursorKnown ? 'idle' : 'failed';
     });
   }
 
   /** Clears the list, then loads it for a changed query. */
   reset(): Promise<boolean> {
-    this.received = [];
-    this.loaded = false;
-    this.isCursorKnown = false;
+    this.content = undefined;
     return this.refresh();
   }
 
@@ -150,17 +163,17 @@ export class PagedList<Item, Cursor = number> {
       return;
     }
     const { generation } = this;
-    this.more = 'loading';
-    const page = await this.pages.fetch(this.nextCursor);
+    this.nextPage = 'loading';
+    const page = await this.pages.fetch(this.content?.nextCursor);
     if (generation !== this.generation) return;
     runInAction(() => {
       if (page) this.show(this.pages.join(this.received, page));
-      else this.more = 'failed';
+      else this.nextPage = 'failed';
     });
   }
 
   remove(item: Item): void {
-    this.received = this.received.filter((other) => other !== item);
+    this.showItems(this.received.filter((other) => other !== item));
   }
 
   /**
@@ -189,25 +202,15 @@ export class PagedList<Item, Cursor = number> {
   /** Whether there is no gap between a new page and the loaded items below it. */
   private connectsToLoaded(page: Page<Item, Cursor>): boolean {
     const containsLastLoaded = this.pages.without(this.received.slice(-1), page.items).length === 0;
-    return containsLastLoaded || this.loadedIndexOfLastItem(page) >= 0;
-  }
-
-  /** The index of a page's last item among the loaded items, or -1. */
-  private loadedIndexOfLastItem({ items }: Page<Item, Cursor>): number {
-    const { keyOf } = this.pages;
-    return this.received.map(keyOf).indexOf(items.map(keyOf).at(-1));
+    return containsLastLoaded || this.itemsBelow(page).length > 0;
   }
 
   private prepend(page: Page<Item, Cursor>): void {
-    const lastIndex = this.loadedIndexOfLastItem(page);
-    const itemsBelow = this.pages.without(this.received.slice(lastIndex + 1), page.items);
-    // If the list had ended, use the new page's cursor. There may be more pages now, for example with posts
-    // of a newly followed user.
-    const needsNewCursor = itemsBelow.length === 0 && this.more === 'ended';
-    // The server has deleted all items below its last page.
+    const itemsBelow = this.itemsBelow(page);
+    // If this is the server's last page, the items below were deleted.
     const isLastPage = page.nextCursor === undefined;
-    if (lastIndex >= 0 && !needsNewCursor && !isLastPage) {
-      this.received = [...page.items, ...itemsBelow];
+    if (itemsBelow.length > 0 && !isLastPage) {
+      this.showItems([...page.items, ...itemsBelow]);
       return;
     }
     // Start over from the new page, and ignore a pending `loadMore`, which would continue the old list.
@@ -215,15 +218,20 @@ export class PagedList<Item, Cursor = number> {
     this.show(page);
   }
 
-  private show({ items, nextCursor }: Page<Item, Cursor>): void {
-    this.received = items;
-    this.loaded = true;
-    this.nextCursor = nextCursor;
-    this.isCursorKnown = true;
-    this.more = this.idleOrEnded;
+  /** Returns the loaded items that follow the last item of a new page. Empty if that item isn't loaded. */
+  private itemsBelow({ items }: Page<Item, Cursor>): readonly Item[] {
+    const { keyOf } = this.pages;
+    const lastIndex = this.received.map(keyOf).indexOf(items.map(keyOf).at(-1));
+    return lastIndex < 0 ? [] : this.pages.without(this.received.slice(lastIndex + 1), items);
   }
 
-  private get idleOrEnded(): MoreState {
-    return this.nextCursor === undefined ? 'ended' : 'idle';
+  /** Replaces the items without changing which page is the next one. */
+  private showItems(items: readonly Item[]): void {
+    if (this.content) this.content = { ...this.content, items };
+  }
+
+  private show(page: Page<Item, Cursor>): void {
+    this.content = page;
+    this.nextPage = 'idle';
   }
 }
