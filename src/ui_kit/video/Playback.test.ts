@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { retryOnReconnect } from '@/api/client/retryOnReconnect';
 import { Playback, type Player } from './Playback';
 
-vi.mock('@/api/client/retryOnReconnect', () => ({ retryOnReconnect: vi.fn() }));
+vi.mock('@/api/client/retryOnReconnect', () => ({ retryOnReconnect: vi.fn(() => () => {}) }));
 
 afterEach(() => {
   vi.useRealTimers();

@@ -1,6 +1,5 @@
 import { autorun, makeAutoObservable } from 'mobx';
-import { retryOnReconnect } from '@/api/client/retryOnReconnect';
-import { isMediaServerReachable } from '@/device/http';
+import { watchConnection } from './watchConnection';
 
 /** The part of a video element that `Playback` uses. */
 export type Player = Pick<
@@ -17,9 +16,6 @@ export type Player = Pick<
   | 'duration'
   | 'addEventListener'
 >;
-
-/** A player that gets no data for this long may wait forever, because its connection has silently broken. */
-const STALL_TIMEOUT_MS = 15_000;
 
 interface PlaybackOptions {
   /** Where the video starts, in seconds. */
@@ -47,14 +43,13 @@ export class Playback {
   private isCovered = false;
   private isAppHidden = false;
   private isSeeking = false;
-  /** Where playback starts when a player is connected, in seconds. */
-  private start: number;
+  /** Where the player continues as soon as it has loaded the video, in seconds. 0 afterwards. */
+  private resumeAt: number;
   private player?: Player;
-  private stopWaitingForNetwork?: () => void;
-  private stallTimer?: ReturnType<typeof setTimeout>;
+  private stopWatchingConnection?: () => void;
 
   constructor({ start = 0 }: PlaybackOptions = {}) {
-    this.start = start;
+    this.resumeAt = start;
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
   }
 
@@ -69,7 +64,7 @@ export class Playback {
 
   /** In seconds. Until the player has loaded the video, its own `currentTime` is 0. */
   get position(): number {
-    return this.player?.currentTime || this.start;
+    return this.player?.currentTime || this.resumeAt;
   }
 
   toggle(): void {
@@ -118,16 +113,14 @@ export class Playback {
   connect(player: Player): () => void {
     this.player = player;
     // The video may have failed before another page covered it. When the player is connected again, the
-    // browser doesn't repeat the error event, so check for an error here.
-    if (player.error) void this.onError();
-    else this.hasFailed = false;
-    this.restartStallTimer();
+    // browser doesn't repeat the error event.
+    this.hasFailed = Boolean(player.error);
+    this.renewConnectionWatcher(player);
     const disposers = [this.listenTo(player), ...this.applyStateTo(player)];
     return () => {
       for (const dispose of disposers) dispose();
-      this.stopWaitingForNetwork?.();
-      clearTimeout(this.stallTimer);
-      this.start = this.position;
+      this.stopWatchingConnection?.();
+      this.resumeAt = this.position;
       player.pause();
       this.player = undefined;
     };
@@ -137,19 +130,15 @@ export class Playback {
     const listeners = new AbortController();
     const { signal } = listeners;
     const onMetadata = () => {
-      if (this.start > 0) player.currentTime = this.start;
-      this.start = 0;
+      if (this.resumeAt > 0) player.currentTime = this.resumeAt;
+      this.resumeAt = 0;
     };
     const onPlayable = () => this.setReady(true);
-    const onWaiting = () => {
-      this.setReady(false);
-      this.restartStallTimer();
-    };
+    const onWaiting = () => this.setReady(false);
     player.addEventListener('loadedmetadata', onMetadata, { signal });
     player.addEventListener('canplay', onPlayable, { signal });
     player.addEventListener('playing', onPlayable, { signal });
     player.addEventListener('waiting', onWaiting, { signal });
-    player.addEventListener('progress', this.restartStallTimer, { signal });
     player.addEventListener('timeupdate', this.updateProgress, { signal });
     player.addEventListener('ended', this.onEnded, { signal });
     player.addEventListener('error', this.onError, { signal });
@@ -200,39 +189,26 @@ export class Playback {
     this.isReady = isReady;
   }
 
-  private restartStallTimer(): void {
-    clearTimeout(this.stallTimer);
-    this.stallTimer = setTimeout(this.reloadIfStalled, STALL_TIMEOUT_MS);
-  }
-
-  /** Reloads a stalled video if the server can be reached. Otherwise, the browser retries by itself. */
-  private async reloadIfStalled(): Promise<void> {
-    const { player } = this;
-    const isStalled = () => player === this.player && this.isPlaying && !this.isReady && !this.hasFailed;
-    if (!player || !isStalled()) return;
-    const isReachable = await isMediaServerReachable(player.src);
-    if (!isStalled()) return;
-    if (isReachable) this.reload();
-    else this.restartStallTimer();
-  }
-
-  private async onError(): Promise<void> {
-    const { player } = this;
+  private onError(): void {
     this.hasFailed = true;
-    // If the server can be reached, the video itself is broken, and a retry wouldn't help.
-    if (!player || (await isMediaServerReachable(player.src))) return;
-    if (this.player === player && this.hasFailed) this.stopWaitingForNetwork = retryOnReconnect(this.reload);
+  }
+
+  private renewConnectionWatcher(player: Player): void {
+    this.stopWatchingConnection?.();
+    this.stopWatchingConnection = watchConnection(player, {
+      isStalled: () => this.isPlaying && !this.isReady && !this.hasFailed,
+      reload: this.reload,
+    });
   }
 
   /** Loads the video again and continues at the same position. */
   private reload(): void {
     const { player } = this;
     if (!player) return;
-    this.stopWaitingForNetwork?.();
     this.hasFailed = false;
-    this.start = this.position;
+    this.resumeAt = this.position;
     player.load();
-    this.restartStallTimer();
+    this.renewConnectionWatcher(player);
     if (this.isPlaying) this.play();
   }
 
