@@ -1,4 +1,5 @@
 import { SpeedMeter } from '../gestures/SpeedMeter';
+import { type FingerPosition, Fingers } from './Fingers';
 import { glide, zoomIn } from './gestureAnimations';
 import type { MapCamera, View } from './MapCamera';
 import type { WorldPoint } from './mercator';
@@ -29,22 +30,17 @@ const CLICK_DELAY_MS = 50;
 /**
  * The point of the map that the user has touched. The map moves so that this point stays below the fingers.
  */
-interface Grip {
-  /**
-   * The position of the finger, or the midpoint between two fingers, in pixels from the map's upper left
-   * corner.
-   */
-  x: number;
-  y: number;
-  /** The distance between two fingers. */
-  distance: number;
+interface Grip extends FingerPosition {
   point: WorldPoint;
   zoom: number;
 }
 
-/** What the fingers on the map are doing. */
-type Gesture =
-  | 'none'
+interface Gesture {
+  kind: GestureKind;
+  grip: Grip;
+}
+
+type GestureKind =
   /** The touch becomes a tap if the user lifts the finger, or a drag if the finger moves. */
   | 'tap'
   /** Like `tap`, but the touch has stopped a map that was gliding fast. It must not also tap a marker. */
@@ -68,10 +64,9 @@ export interface GestureEvents {
 /** Lets the user move and zoom the map by touch, mouse and wheel. */
 export class MapGestures {
   private readonly listeners = new AbortController();
-  private readonly fingers = new Map<number, PointerEvent>();
-  private gesture: Gesture = 'none';
-  /** Undefined until the first touch. */
-  private grip?: Grip;
+  private readonly fingers: Fingers;
+  /** What the fingers on the map are doing. Undefined while no finger touches the map. */
+  private gesture?: Gesture;
   /** The map glides on after a quick drag, at this speed in pixels per second. 0 if it doesn't glide. */
   private glideSpeed = 0;
   /** The map has moved since the last `onMoveEnd`. */
@@ -84,8 +79,6 @@ export class MapGestures {
    */
   private ignoreClicksUntil = 0;
   private wheelTimer?: ReturnType<typeof setTimeout>;
-  /** Measured once for each gesture, because measuring can cause a reflow. */
-  private mapCorner = { left: 0, top: 0 };
 
   constructor(
     private readonly element: HTMLElement,
@@ -93,11 +86,12 @@ export class MapGestures {
     private readonly events: GestureEvents,
   ) {
     const { signal } = this.listeners;
-    element.addEventListener('pointerdown', this.onPointerDown, { signal });
-    element.addEventListener('pointermove', this.onPointerMove, { signal });
-    // Listen on `window`, because a mouse can leave the map before the pointer is captured.
-    window.addEventListener('pointerup', this.onPointerUp, { signal });
-    window.addEventListener('pointercancel', this.onPointerUp, { signal });
+    const fingerHandlers = {
+      onDown: () => this.startGesture(),
+      onMove: (event: PointerEvent) => this.moveGesture(event),
+      onUp: (isLifted: boolean) => this.releaseFinger(isLifted),
+    };
+    this.fingers = new Fingers(element, fingerHandlers, signal);
     element.addEventListener('click', this.onClick, { signal, capture: true });
     element.addEventListener('touchmove', this.onTouchMove, { signal, passive: false });
     element.addEventListener('wheel', this.onWheel, { signal, passive: false });
@@ -107,36 +101,9 @@ export class MapGestures {
     clearTimeout(this.wheelTimer);
     this.camera.finishAnimation();
     this.listeners.abort();
-    this.fingers.clear();
-    this.setGesture('none');
+    this.setGesture(undefined);
     this.endMove();
   }
-
-  private readonly onPointerDown = (event: PointerEvent) => {
-    if (event.button !== 0) return;
-    // The primary pointer is the first finger on the screen. All other stored fingers are outdated: the
-    // browser never reported that they were lifted.
-    if (event.isPrimary) this.fingers.clear();
-    this.fingers.set(event.pointerId, event);
-    this.startGesture();
-  };
-
-  private readonly onPointerMove = (event: PointerEvent) => {
-    if (!this.fingers.has(event.pointerId)) return;
-    // Browsers send no `pointerup` if the button is released over a menu or another window.
-    if (event.buttons === 0) return this.onPointerUp(event);
-    this.fingers.set(event.pointerId, event);
-    this.moveGesture();
-    // Capture the pointer, so that the map receives further events even if the marker below the finger is
-    // removed.
-    if (this.isMovingMap) this.element.setPointerCapture(event.pointerId);
-  };
-
-  private readonly onPointerUp = ({ pointerId, type }: PointerEvent) => {
-    if (!this.fingers.delete(pointerId)) return;
-    if (this.fingers.size > 0) this.takeGrip();
-    else this.endGesture({ isLifted: type === 'pointerup' });
-  };
 
   private readonly onClick = (event: MouseEvent) => {
     if (performance.now() < this.ignoreClicksUntil) event.stopPropagation();
@@ -150,8 +117,9 @@ export class MapGestures {
   private readonly onWheel = (event: WheelEvent) => {
     event.preventDefault();
     this.stopAnimation();
-    this.mapCorner = this.element.getBoundingClientRect();
-    const { x, y } = this.locate(event);
+    const { left, top } = this.element.getBoundingClientRect();
+    const x = event.clientX - left;
+    const y = event.clientY - top;
     // Browsers report a pinch on a trackpad as a wheel event with `ctrlKey`.
     const deltaPerZoom = event.ctrlKey ? TRACKPAD_PER_ZOOM : WHEEL_PER_ZOOM;
     const zoom = this.camera.zoom - event.deltaY / deltaPerZoom;
@@ -165,71 +133,82 @@ export class MapGestures {
     clearTimeout(this.wheelTimer);
     const wasGlidingFast = this.glideSpeed > FAST_GLIDE_SPEED;
     this.stopAnimation();
-    this.mapCorner = this.element.getBoundingClientRect();
-    const { x, y } = this.takeGrip();
-    if (this.fingers.size > 1) this.setGesture('drag');
-    else if (wasGlidingFast) this.setGesture('stop');
-    else this.setGesture(this.followsFirstTap(x, y) ? 'secondTap' : 'tap');
+    const grip = this.takeGrip();
+    if (this.fingers.count > 1) this.setGesture({ kind: 'drag', grip });
+    else if (wasGlidingFast) this.setGesture({ kind: 'stop', grip });
+    else this.setGesture({ kind: this.followsFirstTap(grip) ? 'secondTap' : 'tap', grip });
   }
 
-  private followsFirstTap(x: number, y: number): boolean {
+  private followsFirstTap({ x, y }: Grip): boolean {
     const { firstTap } = this;
     if (!firstTap || performance.now() - firstTap.time > DOUBLE_TAP_MS) return false;
     return Math.hypot(x - firstTap.x, y - firstTap.y) < DOUBLE_TAP_DISTANCE_PX;
   }
 
-  private moveGesture(): void {
-    const { grip, camera } = this;
-    if (!grip) return;
-    const { x, y, distance } = this.locate(...this.fingers.values());
-    if (!this.isMovingMap) {
-      const hasLeftSlop = Math.hypot(x - grip.x, y - grip.y) >= TOUCH_SLOP_PX;
-      if (!hasLeftSlop) return;
-      this.moveGripToSlopEdge(grip, x, y);
-      this.setGesture(this.gesture === 'secondTap' ? 'dragToZoom' : 'drag');
-    }
-    if (this.gesture === 'dragToZoom') {
+  private moveGesture({ pointerId }: PointerEvent): void {
+    const { x, y, distance } = this.fingers.locate();
+    if (!this.isMovingMap) this.startDragBeyondSlop(x, y);
+    if (!this.gesture || !this.isMovingMap) return;
+    const { kind, grip } = this.gesture;
+    if (kind === 'dragToZoom') {
       const zoom = grip.zoom + (y - grip.y) / TAP_DRAG_PER_ZOOM;
-      this.setView(camera.viewWithPointAt(grip.point, grip.x, grip.y, zoom));
+      this.setView(this.camera.viewWithPointAt(grip.point, grip.x, grip.y, zoom));
     } else {
       this.speedMeter.record(x, y);
       const zoom = grip.zoom + Math.log2(distance / grip.distance);
-      this.setView(camera.viewWithPointAt(grip.point, x, y, zoom));
+      this.setView(this.camera.viewWithPointAt(grip.point, x, y, zoom));
     }
+    // Capture the pointer, so that the map receives further events even if the marker below the finger is
+    // removed.
+    this.element.setPointerCapture(pointerId);
   }
 
-  /**
-   * A touch becomes a drag after `TOUCH_SLOP_PX`. Moves the grip to that point, so that the map doesn't jump
-   * by this distance.
-   */
-  private moveGripToSlopEdge(grip: Grip, x: number, y: number): void {
-    const share = TOUCH_SLOP_PX / Math.hypot(x - grip.x, y - grip.y);
-    grip.x += (x - grip.x) * share;
-    grip.y += (y - grip.y) * share;
-    grip.point = this.camera.pointAt(grip.x, grip.y);
+  /** Turns a touch into a drag if the finger has moved far enough. */
+  private startDragBeyondSlop(x: number, y: number): void {
+    if (!this.gesture) return;
+    const { kind, grip } = this.gesture;
+    const distance = Math.hypot(x - grip.x, y - grip.y);
+    if (distance < TOUCH_SLOP_PX) return;
+    // Start the drag where the finger has left the slop. Otherwise, the map would jump by `TOUCH_SLOP_PX`.
+    const share = TOUCH_SLOP_PX / distance;
+    const startX = grip.x + (x - grip.x) * share;
+    const startY = grip.y + (y - grip.y) * share;
+    this.setGesture({
+      kind: kind === 'secondTap' ? 'dragToZoom' : 'drag',
+      grip: { ...grip, x: startX, y: startY, point: this.camera.pointAt(startX, startY) },
+    });
   }
 
-  /** `isLifted` is false if the system has interrupted the touch. */
-  private endGesture({ isLifted }: { isLifted: boolean }): void {
+  private releaseFinger(isLifted: boolean): void {
     const { gesture, isMovingMap } = this;
-    this.setGesture('none');
+    if (!gesture) return;
+    if (this.fingers.count > 0) {
+      this.setGesture({ ...gesture, grip: this.takeGrip() });
+      return;
+    }
+    this.setGesture(undefined);
     if (isMovingMap) this.endDrag(gesture);
     else if (isLifted) this.endTap(gesture);
     else this.endMove();
   }
 
-  private endDrag(gesture: Gesture): void {
+  private endDrag({ kind }: Gesture): void {
     this.firstTap = undefined;
     this.ignoreNextClick();
-    if (gesture === 'dragToZoom') this.endMove();
-    else void this.glide().then(() => this.endMove());
+    if (kind === 'dragToZoom') {
+      this.endMove();
+      return;
+    }
+    const onSpeedChange = (speed: number) => {
+      this.glideSpeed = speed;
+    };
+    void glide(this.camera, this.speedMeter, onSpeedChange).then(() => this.endMove());
   }
 
-  private endTap(gesture: Gesture): void {
-    const { x, y, point } = this.grip!;
-    const isSecondTap = gesture === 'secondTap';
+  private endTap({ kind, grip: { x, y, point } }: Gesture): void {
+    const isSecondTap = kind === 'secondTap';
     this.firstTap = isSecondTap ? undefined : { time: performance.now(), x, y };
-    if (gesture === 'stop') this.ignoreNextClick();
+    if (kind === 'stop') this.ignoreNextClick();
     this.events.onTap?.();
     if (isSecondTap) {
       this.hasMoved = true;
@@ -241,31 +220,17 @@ export class MapGestures {
     this.ignoreClicksUntil = performance.now() + CLICK_DELAY_MS;
   }
 
-  /**
-   * Returns the midpoint between two fingers and their distance. For a single finger, returns its position.
-   */
-  private locate(...[first, second = first]: MouseEvent[]) {
-    const [a, b] = [first!, second!];
-    return {
-      x: (a.clientX + b.clientX) / 2 - this.mapCorner.left,
-      y: (a.clientY + b.clientY) / 2 - this.mapCorner.top,
-      // At least 1, because the zoom is calculated by dividing two distances.
-      distance: Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY) || 1,
-    };
-  }
-
   private takeGrip(): Grip {
-    const { x, y, distance } = this.locate(...this.fingers.values());
-    this.grip = { x, y, distance, point: this.camera.pointAt(x, y), zoom: this.camera.zoom };
+    const position = this.fingers.locate();
     this.speedMeter.reset();
-    return this.grip;
+    return { ...position, point: this.camera.pointAt(position.x, position.y), zoom: this.camera.zoom };
   }
 
   private get isMovingMap(): boolean {
-    return this.gesture === 'drag' || this.gesture === 'dragToZoom';
+    return this.gesture?.kind === 'drag' || this.gesture?.kind === 'dragToZoom';
   }
 
-  private setGesture(gesture: Gesture): void {
+  private setGesture(gesture: Gesture | undefined): void {
     const wasMovingMap = this.isMovingMap;
     this.gesture = gesture;
     if (this.isMovingMap !== wasMovingMap) this.events.onGestureChange?.(this.isMovingMap);
@@ -276,8 +241,9 @@ export class MapGestures {
     this.camera.setView(view, 'gesture');
   }
 
+  /** Reports the end of a movement, unless the user has touched the map again. */
   private endMove(): void {
-    if (!this.hasMoved || this.fingers.size > 0) return;
+    if (!this.hasMoved || this.gesture) return;
     this.hasMoved = false;
     this.events.onMoveEnd?.();
   }
@@ -286,11 +252,5 @@ export class MapGestures {
   private stopAnimation(): void {
     if (this.glideSpeed > 0) this.camera.stop();
     else this.camera.finishAnimation();
-  }
-
-  private glide(): Promise<void> {
-    return glide(this.camera, this.speedMeter, (speed) => {
-      this.glideSpeed = speed;
-    });
   }
 }
