@@ -2,15 +2,11 @@ import { makeAutoObservable } from 'mobx';
 import { t } from '@/app/texts/texts';
 import { showToast } from '../feedback/overlay';
 import { applyChange, backspace, type Change, changeBetween, type Snapshot } from './editText';
+import { FullStopShortcut } from './FullStopShortcut';
 import { ALL_TOKEN_KINDS, findTokens, type Token } from './findTokens';
 import { type Mentions, type Piece, parseRichText } from './parseRichText';
 import { UndoHistory } from './UndoHistory';
 import { WORD_JOINER } from './wordJoiner';
-
-const STARTS_WITH_PUNCTUATION = /^\p{P}/u;
-
-/** Two changes within this time come from one key press: no user types that fast. */
-const ONE_KEY_PRESS_MS = 80;
 
 /**
  * The text and selection of a `RichInput`. The page's controller owns this state, and stores or sends the
@@ -20,10 +16,7 @@ const ONE_KEY_PRESS_MS = 80;
  * token.
  */
 export class RichInputState {
-  text = '';
-  /** The selection, as offsets in `text`. */
-  start = 0;
-  end = 0;
+  private content: Snapshot = { text: '', start: 0, end: 0 };
   /**
    * Maps the names of mentioned people to their user ids. Contains only people whom the user has picked from
    * the list.
@@ -32,11 +25,7 @@ export class RichInputState {
   isFocused = false;
   /** The state before the input method started to compose the current word. */
   private beforeComposition?: Snapshot = undefined;
-  /**
-   * When the user types two spaces, keyboards delete the first one and insert ". ". Deleting a space can also
-   * delete the mention or topic before the space. This state is used to restore the mention or topic.
-   */
-  private spaceDeletion?: Snapshot & { at: number } = undefined;
+  private readonly fullStopShortcut = new FullStopShortcut();
   private history = new UndoHistory();
 
   constructor(
@@ -44,6 +33,19 @@ export class RichInputState {
     private readonly tokenKinds: readonly Token['kind'][] = ALL_TOKEN_KINDS,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false });
+  }
+
+  get text(): string {
+    return this.content.text;
+  }
+
+  /** The start of the selection, as an offset in `text`. */
+  get start(): number {
+    return this.content.start;
+  }
+
+  get end(): number {
+    return this.content.end;
   }
 
   get tokens(): Token[] {
@@ -85,16 +87,16 @@ export class RichInputState {
     this.mentions = mentions;
     this.beforeComposition = undefined;
     this.history = new UndoHistory();
-    this.restore({ text, start: text.length, end: text.length });
+    this.content = { text, start: text.length, end: text.length };
   }
 
   /** Inserts text at the caret, or replaces the selection. */
   insert(text: string): void {
-    this.applyEdit({ from: this.start, to: this.end, insert: text });
+    this.edit({ from: this.start, to: this.end, insert: text });
   }
 
   append(text: string): void {
-    this.applyEdit({ from: this.text.length, to: this.text.length, insert: text });
+    this.edit({ from: this.text.length, to: this.text.length, insert: text });
   }
 
   addMention({ nickname, userId }: { nickname: string; userId: number }): void {
@@ -106,12 +108,11 @@ export class RichInputState {
   }
 
   deleteBackward(): void {
-    this.applyEdit(backspace(this));
+    this.edit(backspace(this.content));
   }
 
   select(start: number, end: number): void {
-    this.start = start;
-    this.end = end;
+    this.content = { text: this.text, start, end };
   }
 
   /** Also opens the phone's keyboard. */
@@ -127,22 +128,31 @@ export class RichInputState {
   }
 
   undo(): void {
-    this.restore(this.history.undo(this.snapshot));
+    this.content = this.history.undo(this.content) ?? this.content;
   }
 
   redo(): void {
-    this.restore(this.history.redo(this.snapshot));
+    this.content = this.history.redo(this.content) ?? this.content;
   }
 
   /** Applies a change that the keyboard has made in the editable element. */
   applyInput(text: string, caret: number): void {
     const result = { text, start: caret, end: caret };
-    if (this.isComposing) this.restore(result);
-    else this.applyKeyboardChange(changeBetween(this.text, text, caret), result);
+    if (this.isComposing) {
+      this.content = result;
+      return;
+    }
+    const change = changeBetween(this.text, text, caret);
+    const withoutSpace = this.fullStopShortcut.onChange(this.text, change, result);
+    if (withoutSpace) {
+      // Deleting the space has also deleted the mention or topic before the space, so bring it back.
+      this.content = withoutSpace;
+      this.insert(change.insert);
+    } else this.editByKeyboard(change);
   }
 
   startComposing(): void {
-    this.beforeComposition = this.snapshot;
+    this.beforeComposition = this.content;
   }
 
   /**
@@ -152,62 +162,31 @@ export class RichInputState {
    * Without arguments, accepts the word as it is, for example when the user taps "Send" in the middle of a word.
    */
   endComposing(text = this.text, caret = this.end): void {
-    if (!this.isComposing) return;
-    this.restore(this.beforeComposition);
+    if (!this.beforeComposition) return;
+    this.content = this.beforeComposition;
     this.beforeComposition = undefined;
-    this.applyTypedChange(changeBetween(this.text, text, caret));
+    this.editByKeyboard(changeBetween(this.text, text, caret));
   }
 
-  private applyKeyboardChange(change: Change, result: Snapshot): void {
-    const { spaceDeletion } = this;
-    this.spaceDeletion = undefined;
-    const isInsertion = change.from === change.to;
-    const insertsFullStop =
-      spaceDeletion !== undefined &&
-      performance.now() - spaceDeletion.at < ONE_KEY_PRESS_MS &&
-      isInsertion &&
-      STARTS_WITH_PUNCTUATION.test(change.insert);
-    if (insertsFullStop) {
-      this.restore(spaceDeletion);
-      this.insert(change.insert);
-      return;
-    }
-    const deletesSpace = change.insert === '' && this.text.slice(change.from, change.to) === ' ';
-    if (deletesSpace) this.spaceDeletion = { ...result, at: performance.now() };
-    this.applyTypedChange(change);
-  }
-
-  private applyTypedChange(change: Change): void {
+  private editByKeyboard(change: Change): void {
     // Autocorrection replaces text that isn't selected. It may change a part of a token without deleting the
     // whole token.
     const isCorrection = this.start === this.end && change.insert !== '';
-    this.applyEdit(change, isCorrection ? [] : this.tokens);
+    this.edit(change, isCorrection ? [] : this.tokens);
   }
 
   /**
    * Applies a change that can be undone. If the change deletes a part of a token, the whole token is deleted.
    */
-  private applyEdit(change: Change, tokens = this.tokens): void {
+  private edit(change: Change, tokens = this.tokens): void {
     const isEmptyChange = change.from === change.to && change.insert === '';
     if (isEmptyChange) {
       this.select(change.to, change.to);
       return;
     }
-    const result = applyChange(this.text, tokens, change, this.maxLength);
-    this.history.record(change, this.snapshot, result);
-    this.restore(result);
-    if (result.isTruncated) showToast(t('textTooLong', { x: this.maxLength }));
-  }
-
-  private get snapshot(): Snapshot {
-    const { text, start, end } = this;
-    return { text, start, end };
-  }
-
-  private restore(snapshot: Snapshot | undefined): void {
-    if (!snapshot) return;
-    this.text = snapshot.text;
-    this.start = snapshot.start;
-    this.end = snapshot.end;
+    const { isTruncated, ...result } = applyChange(this.text, tokens, change, this.maxLength);
+    this.history.record(change, this.content, result);
+    this.content = result;
+    if (isTruncated) showToast(t('textTooLong', { x: this.maxLength }));
   }
 }
