@@ -15,7 +15,13 @@ interface VideoProps {
 }
 
 /** A video element that `playback` controls. It pauses while another page covers it or the app is hidden. */
-export const Video = observer(function Video({ src, playback, isLooping = false, className }: VideoProps) {
+export const Video = (props: VideoProps) => (
+  // The key discards the converted copy of the previous video.
+  <PlayableVideo key={props.src} {...props} />
+);
+
+const PlayableVideo = observer(function PlayableVideo(props: VideoProps) {
+  const { src, playback, isLooping = false, className } = props;
   const { lifecycle } = useServices().device;
   const playable = usePlayable(src);
   const isCovered = useIsCovered();
