@@ -12,7 +12,7 @@ export interface RowPosition {
   above: number;
 }
 
-interface MovedRow extends RowPosition {
+export interface MovedRow extends RowPosition {
   /** Whether all added rows are above this row. */
   isPushedDown: boolean;
 }
