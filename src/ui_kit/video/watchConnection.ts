@@ -36,7 +36,8 @@ export function watchConnection(
   const onError = async () => {
     // If the server can be reached, the video itself is broken, and a retry wouldn't help.
     if ((await isMediaServerReachable(player.src)) || signal.aborted) return;
-    signal.addEventListener('abort', retryOnReconnect(reload));
+    const cancelRetry = retryOnReconnect(reload);
+    signal.addEventListener('abort', cancelRetry);
   };
 
   player.addEventListener('waiting', restartStallTimer, { signal });
