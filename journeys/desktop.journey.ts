@@ -73,7 +73,7 @@ it('dragging a tab away with the mouse shows both tabs, and selects the other on
   await expect.poll(() => followTab.getAttribute('aria-selected')).toBe('true');
 });
 
-it('a tab that the mouse catches while it slides still slides to its final position on release', async () => {
+it('a sliding tab that the user stops with the mouse slides on to its final position on release', async () => {
   const { page } = await signedInPhone(desktop);
   await page.getByTestId('tab_post').click();
   const hotFeed = page.getByTestId('public');

@@ -25,8 +25,7 @@ export function postEditing(backend: Backend): Partial<ServiceImpl<typeof PostSe
   };
 
   /**
-   * Finds one of the caller's own posts, including posts that only forward another one. Throws an error if
-   * the post belongs to another user.
+   * Finds one of the caller's own posts or forwards. Throws an error if the post belongs to another user.
    */
   const findOwn = (postId: number, context: HandlerContext): Post => {
     const post = posts.all.get(postId);

@@ -23,7 +23,7 @@ export interface SeedPerson {
 /** The two demo accounts come first, and then the test accounts. */
 export const people = readPeople('people.tsv');
 
-/** People without a city. They appear near users who are alone on the map. */
+/** People without a city. They are created near a user who would otherwise see nobody on the map. */
 export const travellers = readPeople('travellers.tsv');
 
 function readPeople(file: string): SeedPerson[] {

@@ -6,7 +6,7 @@ import { TestBackend } from '../testBackend';
 import { seed } from '.';
 import { demoAccounts } from './demoAccounts';
 
-test('the demo accounts have as many unread notices as unread entries in the lists of notices', async () => {
+test('the unread counts of the demo accounts’ notices match the lists that the notices open', async () => {
   const server = await TestBackend.start();
   onTestFinished(() => server.end());
   await seed(server.backend);

@@ -2,8 +2,8 @@ import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 
 /**
- * Chooses a blue picture in the phone's file dialog, after the app has asked for the permission to read
- * photos. Call this after tapping the button that opens the dialog.
+ * Allows the app to read photos, and chooses a blue picture in the phone's file dialog. Call this after tapping
+ * the button that opens the dialog.
  */
 export async function choosePicture(page: Page, size: { width: number; height: number }): Promise<void> {
   const fileDialog = page.waitForEvent('filechooser');

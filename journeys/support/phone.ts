@@ -16,7 +16,7 @@ export interface PhoneOptions extends BrowserContextOptions {
   theme?: 'light' | 'dark';
   /** The app's URL. By default, all browser tests open the app from the same host. */
   address?: string;
-  /** Values that the app finds in its storage. By default, the app starts for the first time. */
+  /** Values that the app finds in its storage. By default, it finds none, as after the installation. */
   preferences?: Record<string, unknown>;
   /** Path of an MJPEG file that the simulated camera plays. */
   cameraVideo?: string;

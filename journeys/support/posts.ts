@@ -15,7 +15,10 @@ import { login } from './signIn';
 
 const MAX_PHOTOS_PER_POST = 9;
 
-/** Publishes an approved post as a new user, who already has `earlierPhotos` photos in other posts. */
+/**
+ * Creates a user and publishes a post in their name. `earlierPhotos` is the number of photos in the user's
+ * earlier posts.
+ */
 export async function newPost(content: string, earlierPhotos = 0) {
   const author = await newUser();
   const options = { headers: { Authorization: `Bearer ${author.token}` } };

@@ -18,7 +18,7 @@ it.each([
   expect(toRequestFields(makeDefaultFilter(), user)).toEqual(expected);
 });
 
-it('users without a membership or 5 map pins can’t filter for inactive people', () => {
+it('users who have neither a membership nor 5 map pins can’t filter for inactive people', () => {
   const filter = { ...makeDefaultFilter(), isOpen: true, isOnline: false };
   expect(toRequestFields(filter, guest)).toMatchObject({ isActive: true });
   expect(toRequestFields(filter, pinOwner)).toMatchObject({ isActive: false });

@@ -32,7 +32,7 @@ export interface ListScroller {
 /** The promise is cached, because even a repeated `import()` is slow on some phones. */
 let prepareChatModule: Promise<typeof import('@/chat/model/prepareChat') | undefined> | undefined;
 
-/** The Messages tab: refreshes the conversations, scrolls them, and preloads their chats. */
+/** The Messages tab: refreshes and scrolls the list of chats, and preloads a chat when the user touches it. */
 export class MessagesController {
   readonly list: ConversationList;
   readonly settings: MessageSettings;

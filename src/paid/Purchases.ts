@@ -76,7 +76,7 @@ export class Purchases {
 
   /**
    * Asks the server which open orders are paid, and shows a dialog for each paid one. Returns the orders that
-   * are still pending, and checks them again until none is left.
+   * are still pending. They are checked again in the background until none is left.
    */
   async refresh(): Promise<StoredOrder[]> {
     const pending = await this.checkOrders();

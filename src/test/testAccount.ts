@@ -40,7 +40,7 @@ interface TestAccountOptions {
 }
 
 /**
- * For tests: starts the app on the login page of a fake phone. `calls` lists the calls to the server and the
+ * For tests: starts the app on a fake phone and opens the login page. `calls` lists the calls to the server and the
  * SDKs, and `sdk` controls the responses of the SDKs.
  */
 export async function startTestLogin(options: TestAccountOptions = {}) {

@@ -56,7 +56,7 @@ export class FaceScan {
     if (face) this.nosePositions.push(face.nosePosition);
   }
 
-  /** Discards the frames so far, which were only needed to load the models. */
+  /** Discards the previous frames, which only served to load and warm up the models. */
   startMeasuring(): void {
     this.isMeasuring = true;
     this.frameCount = 0;

@@ -70,7 +70,7 @@ describe('the first SMS code after the app starts, usually sent by the SMS SDK',
   });
 });
 
-describe('the second SMS code, for which the app no longer uses the SMS SDK', () => {
+describe('the second SMS code, which the server sends instead of the SMS SDK', () => {
   async function sendTwoCodes() {
     const app = await startApp();
     const page = app.openForm();

@@ -35,7 +35,7 @@ export class LogoutSteps {
     this.pendingLogouts = new PendingLogouts(store);
   }
 
-  /** Runs the callback in each logout, after the session-scoped objects have ended. */
+  /** Runs the callback on each logout, after the `end` methods of the session-scoped objects. */
   addCallback(callback: () => unknown): void {
     this.callbacks.push(callback);
   }
@@ -57,8 +57,8 @@ export class LogoutSteps {
     session.cancelRequests();
     // Don't wait for the server, because it may be unreachable.
     void this.pendingLogouts.flush();
-    // From here on, this entry is needed whatever the reason for the logout is: if the app is closed before
-    // all data is removed, the next start removes the rest.
+    // Now store the unfinished logout in any case. If the app is closed before all data is removed, its next
+    // start removes the rest.
     await this.storeUnfinished(ended);
     await this.removeData(ended);
   }

@@ -75,8 +75,8 @@ export const mutations = {
   },
   background: (_userId: number, picture: string) => User.updateBackground(picture),
   /**
-   * Adds the photo with this URL to the private album, or removes the photo if the URL is empty. The server
-   * can only replace the whole album, so the current album is fetched first.
+   * Adds a photo to the private album, or removes it if `url` is empty. The server can only replace the whole
+   * album, so the current album is fetched first.
    */
   albumPhoto: async (fileName: string, url: string) => {
     const { privateAlbum } = requireReply(await User.getInfo({ unanswered: 'throw' }));

@@ -11,8 +11,8 @@ type InputPanel = 'emoji' | 'functions';
 type InputMode = InputPanel | 'text' | 'openingKeyboard' | 'voice';
 
 /**
- * How long the input bar keeps a panel's space for the keyboard. On-screen keyboards open faster than this.
- * With a hardware keyboard, the space closes afterwards.
+ * When the user switches from a panel to the keyboard, the input bar stays up for this long. On-screen keyboards
+ * open faster. If none opens, because the phone has a hardware keyboard, the bar then moves down.
  */
 const KEYBOARD_TIMEOUT_MS = 600;
 

@@ -249,7 +249,7 @@ describe('VoiceInput', () => {
       await expectNoQuestion(page);
     });
 
-    it('can still be sent after the next login if a second recording was interrupted, too', async () => {
+    it('can still be sent after the next login, even if another recording was interrupted later', async () => {
       const page = await interruptRecording();
       await page.voice.hold();
       await page.pass(2000);

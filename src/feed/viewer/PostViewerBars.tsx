@@ -30,8 +30,8 @@ export const PostViewerBars = observer(function PostViewerBars({ viewer }: { vie
   useCompletePost(postId);
   useCloseWhenUnavailable(viewer);
   if (!post) return null;
-  // Until the details are loaded, the mentioned names are
-  // unknown, so every word after an "@" is shown as one.
+  // Until the details are loaded, the mentioned names are unknown, so every word after an "@" is shown as a
+  // mention.
   const { content, mentions = 'any', images } = post;
   const openPost = () => openPostFromViewer(viewer);
   return (

@@ -373,7 +373,7 @@ describe('while the user travels, the map', () => {
     expect(map.camera.position.latitude).toBeCloseTo(39.9, 5);
   });
 
-  it('follows the user when they travel on while it is still moving', async () => {
+  it('follows the user even if their position changes again while the map is moving', async () => {
     const { map, services } = await openMap();
     void map.start();
     await vi.advanceTimersByTimeAsync(3000);

@@ -151,7 +151,7 @@ export class PublishController implements PageController {
     const { draft, services, compressor } = this;
     if (!(await this.checkPost())) return;
     // In the meantime, the user may have tapped twice or left the page, or `onRestoredDraftDeleted` may have
-    // emptied it.
+    // emptied the draft.
     if (this.state !== 'editing' || this.isLeaving || !draft.canSubmit) return;
     this.state = 'submitted';
     void publishPost(services, draft.snapshot, compressor);

@@ -86,7 +86,7 @@ interface ClosedProps {
   children?: React.ReactNode;
 }
 
-/** Replaces the profile if the account is unavailable, or if one of the two users has blocked the other. */
+/** Replaces the profile if the account is unavailable, or if its owner or the visitor has blocked the other. */
 const ClosedProfile = ({ title, text, children }: ClosedProps) => (
   <div className={styles.closed} data-testid="user_closed">
     <span className={styles.sign}>

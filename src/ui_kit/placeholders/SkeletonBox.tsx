@@ -9,7 +9,7 @@ interface SkeletonBoxProps {
   className?: string;
 }
 
-/** A gray box with a moving shine, shown in place of content that is loading. */
+/** A gray box with a shimmer effect, shown in place of content that is loading. */
 export function SkeletonBox({ width, height, radius, className = '' }: SkeletonBoxProps) {
   return (
     <span
