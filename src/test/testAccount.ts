@@ -40,8 +40,8 @@ interface TestAccountOptions {
 }
 
 /**
- * For tests: starts the app on a fake phone and opens the login page. `calls` lists the calls to the server and the
- * SDKs, and `sdk` controls the responses of the SDKs.
+ * For tests: starts the app on a fake phone and opens the login page. `calls` lists the calls to the server and
+ * the SDKs, and `sdk` controls the responses of the SDKs.
  */
 export async function startTestLogin(options: TestAccountOptions = {}) {
   const { preferences, replies, login = {}, user, sms = {}, otherServices } = options;

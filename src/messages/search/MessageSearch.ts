@@ -66,7 +66,7 @@ export class MessageSearch implements PageController {
     return this.keyword !== '' && this.people.hasFailed;
   }
 
-  /** False while one of the searches is still running. */
+  /** Whether both searches have found nothing for the same keyword. */
   get hasNoResults(): boolean {
     const chats = this.chats.found;
     const people = this.people.found;
