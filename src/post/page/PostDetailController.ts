@@ -81,14 +81,12 @@ export class PostDetailController implements PageController {
   /** Loads the post, and then updates its copy in the browsing history. */
   async loadDetail(): Promise<void> {
     this.hasFailed = false;
-    const { signal } = this.services.currentUser.session;
     const hasResponse = await this.posts.loadDetail(this.props.postId);
     runInAction(() => {
       this.hasFailed = !hasResponse;
     });
     const { post, comments } = this;
-    // Another user may have logged in since. Their browsing history must not contain this post.
-    if (signal.aborted) return;
+    // The request also fails if the user logs out, so that the next user's history doesn't contain the post.
     if (!hasResponse || !post || this.visibility !== 'ok') return;
     // The server has just answered, so retry loading the comments if that failed before.
     if (comments.list.failed) void comments.list.refetchLoaded();
