@@ -64,6 +64,16 @@ async function start() {
   return { requests, reply, startSession, users: startSession(), readCached };
 }
 
+/** Restarts the app after the profiles of these users were loaded. */
+async function restartWithCached(uids: string[]) {
+  const { requests, reply, startSession, users } = await start();
+  const load = users.load(uids);
+  await reply();
+  await load;
+  requests.length = 0;
+  return { requests, reply, users: startSession() };
+}
+
 it('the profiles of all users in a list are loaded with one request', async () => {
   const { requests, reply, users } = await start();
   const loads = [users.loadSoon(['a', 'b'])];
@@ -79,50 +89,34 @@ it('the profiles of all users in a list are loaded with one request', async () =
 });
 
 it('user profiles are shown from the cache after a restart, then updated with one request', async () => {
-  const { requests, reply, startSession, users } = await start();
-  const load = users.load(['a', 'b']);
-  await reply();
-  await load;
-  requests.length = 0;
-
-  const afterRestart = startSession();
-  await afterRestart.load(['a', 'b']);
-  expect(afterRestart.nameOf('a')).toBe('name of a');
+  const { requests, reply, users } = await restartWithCached(['a', 'b']);
+  await users.load(['a', 'b']);
+  expect(users.nameOf('a')).toBe('name of a');
   await vi.advanceTimersByTimeAsync(1000);
   await reply();
-  await afterRestart.load(['b', 'a']);
+  await users.load(['b', 'a']);
   await vi.advanceTimersByTimeAsync(1000);
   expect(requests).toEqual([['a', 'b']]);
 });
 
 it('after a restart, only the cached user profiles on the screen are requested again', async () => {
-  const { requests, reply, startSession, users } = await start();
-  const load = users.load(['a', 'b']);
-  await reply();
-  await load;
-  requests.length = 0;
-
-  const afterRestart = startSession();
-  expect(await afterRestart.restore(['a', 'b'])).toEqual([]);
-  expect(afterRestart.nameOf('b')).toBe('name of b');
-  afterRestart.watch(() => ['a']);
+  const { requests, reply, users } = await restartWithCached(['a', 'b']);
+  expect(await users.restore(['a', 'b'])).toEqual([]);
+  expect(users.nameOf('b')).toBe('name of b');
+  users.watch(() => ['a']);
   await vi.advanceTimersByTimeAsync(1000);
   await reply();
-  afterRestart.refresh();
+  users.refresh();
   await vi.advanceTimersByTimeAsync(1000);
   await reply();
   expect(requests).toEqual([['a'], ['a']]);
 });
 
 it('users who hide their membership still count as members after a restart', async () => {
-  const { reply, startSession, users } = await start();
-  const load = users.load(['hidden member', 'member', 'b']);
-  await reply();
-  await load;
   const uids = ['hidden member', 'member', 'b'];
-  const afterRestart = startSession();
-  await afterRestart.load(uids);
-  expect(uids.map(afterRestart.membershipOf)).toEqual([
+  const { users } = await restartWithCached(uids);
+  await users.load(uids);
+  expect(uids.map(users.membershipOf)).toEqual([
     { isMember: true, vipLevel: 0 },
     { isMember: true, vipLevel: 2 },
     { isMember: false, vipLevel: 0 },
